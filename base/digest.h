@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace base {
+
+enum class DigestKind { md5, sha1, sha256, sha512 };
+
+// A digest over bytes that arrive in pieces.
+class Digest {
+public:
+    explicit Digest(DigestKind);
+    Digest(Digest&&) noexcept;
+    ~Digest();
+
+    void add(std::string_view bytes);
+    std::string hex();  // lower case; ends the digest
+
+private:
+    struct Context;
+    std::unique_ptr<Context> context_;
+};
+
+std::string hex_digest(DigestKind, std::string_view bytes);
+std::string hex(std::string_view bytes);  // lower case
+
+std::string base64(std::string_view bytes);
+std::string random_bytes(std::size_t count);  // fit for keys
+std::string random_uuid();                    // version 4, with hyphens
+
+}  // namespace base

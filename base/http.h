@@ -1,0 +1,66 @@
+// HTTP for the whole program: one thread drives every transfer, so that connections are shared and reused.
+// Only http and https are spoken, redirects included.
+#pragma once
+
+#include "base/cancelled.h"
+
+#include <chrono>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <stdexcept>
+#include <stop_token>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace http {
+
+using Header = std::pair<std::string, std::string>;
+
+struct Request {
+    std::string url;
+    std::string method = "GET";
+    std::vector<Header> headers = {};
+    std::vector<Header> secret_headers = {};  // keys and tokens: left out once a redirect leads to another host
+    std::string body = {};                    // with its Content-Type among the headers
+    std::string user_agent = {};
+    std::chrono::milliseconds connect_limit = std::chrono::seconds(30);
+    std::chrono::milliseconds stall_limit = std::chrono::seconds(30);  // without a single byte, also before the reply
+    std::optional<std::chrono::milliseconds> total_limit = {};         // for small answers only
+    std::uint64_t max_body = 256 << 20;                                // send() refuses longer replies
+};
+
+struct Response {
+    int status = 0;
+    std::vector<Header> headers;  // of the last reply; names in lower case
+    std::string body;
+    std::string url;  // where redirects ended
+
+    bool ok() const { return status >= 200 && status < 300; }
+    std::optional<std::string> header(std::string_view lower_case_name) const;
+};
+
+// No complete reply: unknown host, refused or broken connection, time-out, forbidden address. what() says which.
+struct Error : std::runtime_error { using std::runtime_error::runtime_error; };
+
+// Answers with any status. Throws Error or base::Cancelled.
+Response send(const Request&, std::stop_token = {});
+
+// One transfer whose reply is handed over in pieces. All functions are called on the HTTP thread: they must be
+// quick and must not wait for another transfer. An exception that one throws ends the transfer and reaches `done`.
+struct Stream {
+    std::function<void(const Response& head)> head = {};     // status and headers, once, redirects followed
+    std::function<void(std::string_view bytes)> bytes = {};
+    std::function<void(std::exception_ptr failure)> done;    // once, always; null after a complete reply
+};
+// Returns at once. A stop request ends the transfer with base::Cancelled.
+void start(Request, Stream, std::stop_token = {});
+
+std::string form(const std::vector<Header>& fields);     // application/x-www-form-urlencoded, blank as "+"
+std::string percent_encode(std::string_view);            // one path segment or query value
+std::string reason(int status);                          // "404 Not Found"
+
+}  // namespace http

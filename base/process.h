@@ -1,0 +1,56 @@
+// Child processes, each in a process group of its own and without the launcher's open files.
+#pragma once
+
+#include <chrono>
+#include <filesystem>
+#include <functional>
+#include <map>
+#include <optional>
+#include <stop_token>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include <sys/types.h>
+
+namespace base {
+
+struct Command {
+    std::vector<std::string> arguments;  // the program first: a path, or a name looked up in PATH
+    std::filesystem::path folder = {};
+    std::map<std::string, std::optional<std::string>> environment = {};  // changes to the launcher's own; none removes
+};
+
+class Process {
+public:
+    // What becomes of the child's output. `capture` gives a pipe for each stream; standard input is always empty.
+    enum class Output { inherit, drop, capture };
+
+    explicit Process(const Command&, Output = Output::inherit);  // throws std::system_error when it cannot be started
+    Process(Process&&) noexcept;
+    ~Process();  // leaves a running child alone
+
+    pid_t id() const { return id_; }
+    int take_stdout();  // the caller closes it
+    int take_stderr();
+
+    std::optional<int> poll();  // the exit code once it has ended; 128 + n after signal n
+    int wait();
+    std::optional<int> wait_for(std::chrono::milliseconds);
+    void terminate();  // asks the whole group to end
+    void kill();       // ends the whole group
+
+private:
+    pid_t id_ = -1;
+    int out_ = -1, err_ = -1;
+    std::optional<int> code_;
+};
+
+// Runs to the end, killing the group on a stop request (then throws Cancelled) or after `limit`.
+struct Finished { int code = 0; std::string out, err; bool timed_out = false; };
+Finished run(const Command&, std::stop_token = {}, std::optional<std::chrono::milliseconds> limit = {});
+
+// A text typed by the user, as the shell would run it.
+Command shell_command(std::string text);
+
+}  // namespace base
