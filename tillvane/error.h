@@ -1,0 +1,46 @@
+// Failures of an installation.
+#pragma once
+
+#include "tillvane/download.h"
+
+#include <filesystem>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace tillvane {
+
+std::string quoted(std::string_view);  // in double quotes, with backslash escapes
+
+// what() is the failure's one-line form, the text that users read: Base(VersionNotFound { version: "1.99" }).
+struct Error : std::runtime_error {
+    explicit Error(const std::string& form) : std::runtime_error("Base(" + form + ")") {}
+};
+
+// Anything that has no type of its own; `origin` is the file, address or step in question.
+struct Internal : Error {
+    Internal(std::string_view error, std::string_view origin);
+};
+
+struct DownloadFailed : Error {
+    explicit DownloadFailed(std::vector<download::EntryError> failed);
+    std::vector<download::EntryError> failed;
+};
+
+struct VersionNotFound : Error {
+    explicit VersionNotFound(std::string version);
+    std::string version;
+};
+
+// The library's file is missing and has no address.
+struct LibraryNotFound : Error {
+    explicit LibraryNotFound(std::string name);
+    std::string name;  // its coordinate
+};
+
+struct JavaNotFound : Error {
+    explicit JavaNotFound(unsigned major);
+};
+
+}  // namespace tillvane
