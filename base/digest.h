@@ -2,9 +2,9 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
-#include <vector>
 
 namespace base {
 
@@ -29,6 +29,8 @@ std::string hex_digest(DigestKind, std::string_view bytes);
 std::string hex(std::string_view bytes);  // lower case
 
 std::string base64(std::string_view bytes);
+std::optional<std::string> from_base64(std::string_view text);  // also the form for URLs; "=" at the end may be missing
+
 std::string random_bytes(std::size_t count);  // fit for keys
 std::string random_uuid();                    // version 4, with hyphens
 

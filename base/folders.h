@@ -8,6 +8,7 @@ namespace base {
 
 std::optional<std::filesystem::path> data_home();   // roaming application data
 std::optional<std::filesystem::path> cache_home();  // local application data
+std::optional<std::filesystem::path> config_home();
 std::optional<std::filesystem::path> downloads();
 std::optional<std::filesystem::path> home();
 

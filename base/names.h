@@ -11,16 +11,16 @@ namespace base {
 // One path component: not empty, "." or "..", without "/", "\", ":" or a NUL byte.
 bool is_plain_name(std::string_view);
 
-// Relative, and every component an ordinary name or ".".
+// Names something below whatever folder it is joined to: relative, without "..", "\" or a drive, not empty or "." alone.
 bool is_safe_path(std::string_view);
 
 struct UnsafePath : std::runtime_error {
-    explicit UnsafePath(std::string_view path)
-        : std::runtime_error("path is not relative or contains unsafe components"), path(path) {}
+    explicit UnsafePath(std::string_view unsafe)
+        : std::runtime_error("path is not relative or contains unsafe components"), path(unsafe) {}
     std::string path;
 };
 
-// `folder` joined with a path that must be safe; throws UnsafePath.
+// `folder` joined with a path that must be safe; throws UnsafePath. Links that lie inside the folder are followed.
 std::filesystem::path below(const std::filesystem::path& folder, std::string_view path);
 
 }  // namespace base

@@ -1,4 +1,4 @@
-// Addresses, ids and keys of the outside world: services.json, or the file that VORNICK_SERVICES names.
+// Addresses, ids and keys of the outside world: services.json as built in, or the file that VORNICK_SERVICES names.
 #pragma once
 
 #include <string>
@@ -6,11 +6,14 @@
 
 namespace base {
 
-// The value under a name of services.json; an unknown name is a programming error and throws.
+// The text under a name of services.json; an unknown name is a programming error and throws.
 // Empty: the deployer has not supplied it.
-const std::string& service(std::string_view name);
+std::string service(std::string_view name);
 
 // The whole document, for what is more than one text, such as the list of featured packs.
-const std::string& services_document();
+std::string services_document();
+
+// Takes the place of the document, until the next call. Tests point the addresses at their stand-in.
+void use_services(std::string document);
 
 }  // namespace base

@@ -1,0 +1,139 @@
+#include "base/file.h"
+
+#include "base/digest.h"
+
+#include <cerrno>
+#include <utility>
+
+#include <fcntl.h>
+#include <stdio.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace base {
+namespace {
+
+[[noreturn]] void fail(const fs::path& path, int code = errno) {
+    throw FileError(path, {code, std::generic_category()});
+}
+
+std::string random_name() { return "." + hex(random_bytes(8)) + ".part"; }
+
+std::string read_open_file(int descriptor, const fs::path& path) {
+    std::string bytes;
+    struct stat status = {};
+    if (::fstat(descriptor, &status) == 0 && status.st_size > 0) bytes.resize(static_cast<std::size_t>(status.st_size));
+    // One byte more than the size shows the end without growing the text; files in /proc have the size 0.
+    std::size_t length = 0;
+    for (;;) {
+        if (length == bytes.size()) bytes.resize(length + (length == 0 ? 4096 : 1 + length / 2));
+        const ssize_t count = ::read(descriptor, bytes.data() + length, bytes.size() - length);
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0) fail(path);
+        if (count == 0) break;
+        length += static_cast<std::size_t>(count);
+    }
+    bytes.resize(length);
+    return bytes;
+}
+
+void flush_folder(const fs::path& folder) {
+    const int descriptor = ::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (descriptor < 0) return;  // the new name is in place; some file systems refuse this
+    ::fsync(descriptor);
+    ::close(descriptor);
+}
+
+}  // namespace
+
+std::optional<std::string> read_file_if_present(const fs::path& path) {
+    const int descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0 && errno == ENOENT) return std::nullopt;
+    if (descriptor < 0) fail(path);
+    const struct Closer {
+        int descriptor;
+        ~Closer() { ::close(descriptor); }
+    } closer{descriptor};
+    return read_open_file(descriptor, path);
+}
+
+std::string read_file(const fs::path& path) {
+    if (auto bytes = read_file_if_present(path)) return *std::move(bytes);
+    fail(path, ENOENT);
+}
+
+void create_folders(const fs::path& folder) {
+    std::error_code error;
+    fs::create_directories(folder, error);
+    if (error) throw FileError(folder, error);
+}
+
+PendingFile::PendingFile(fs::path target, mode_t mode) : target_(std::move(target)) {
+    do {
+        temporary_ = target_.parent_path() / random_name();
+        descriptor_ = ::open(temporary_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+    } while (descriptor_ < 0 && errno == EEXIST);
+    if (descriptor_ < 0) fail(target_);
+}
+
+PendingFile::PendingFile(PendingFile&& other) noexcept
+    : target_(std::move(other.target_)), temporary_(std::exchange(other.temporary_, {})),
+      descriptor_(std::exchange(other.descriptor_, -1)) {}
+
+PendingFile::~PendingFile() {
+    if (descriptor_ >= 0) ::close(descriptor_);
+    if (!temporary_.empty()) ::unlink(temporary_.c_str());
+}
+
+void PendingFile::write(std::string_view bytes) {
+    while (!bytes.empty()) {
+        const ssize_t count = ::write(descriptor_, bytes.data(), bytes.size());
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0) fail(target_);
+        bytes.remove_prefix(static_cast<std::size_t>(count));
+    }
+}
+
+void PendingFile::commit(Flush flush) {
+    if (flush == Flush::yes && ::fsync(descriptor_) != 0) fail(target_);
+    // Network file systems report a full disk only here.
+    if (::close(std::exchange(descriptor_, -1)) != 0) fail(target_);
+    if (::rename(temporary_.c_str(), target_.c_str()) != 0) fail(target_);
+    temporary_.clear();
+    if (flush == Flush::yes) flush_folder(target_.parent_path());
+}
+
+void replace_file(const fs::path& target, std::string_view bytes, mode_t mode) {
+    PendingFile pending(target, mode);
+    pending.write(bytes);
+    pending.commit(Flush::yes);
+}
+
+fs::path set_aside(const fs::path& path) {
+    for (int i = 1;; ++i) {
+        fs::path free = path;
+        free += i == 1 ? ".damaged" : ".damaged-" + std::to_string(i);
+        if (::renameat2(AT_FDCWD, path.c_str(), AT_FDCWD, free.c_str(), RENAME_NOREPLACE) == 0) return free;
+        if (errno == EEXIST) continue;
+        if (errno != EINVAL) fail(path);
+        // This file system cannot refuse to replace.
+        if (fs::exists(fs::symlink_status(free))) continue;
+        if (::rename(path.c_str(), free.c_str()) != 0) fail(path);
+        return free;
+    }
+}
+
+PrivateFolder::PrivateFolder(const fs::path& parent) {
+    do {
+        path_ = parent / random_name();
+        if (::mkdir(path_.c_str(), 0700) == 0) return;
+    } while (errno == EEXIST);
+    fail(path_);
+}
+
+PrivateFolder::~PrivateFolder() {
+    std::error_code ignored;
+    fs::remove_all(path_, ignored);
+}
+
+}  // namespace base
