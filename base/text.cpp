@@ -1,0 +1,33 @@
+#include "base/text.h"
+
+#include <unicode/locid.h>
+#include <unicode/uchar.h>
+#include <unicode/unistr.h>
+#include <unicode/utf8.h>
+
+namespace base {
+
+std::string_view trim(std::string_view text) {
+    const char* bytes = text.data();
+    std::int32_t begin = 0, end = static_cast<std::int32_t>(text.size());
+    UChar32 character;
+    for (std::int32_t next = begin; next < end; begin = next) {
+        U8_NEXT(bytes, next, end, character);
+        if (!u_isUWhiteSpace(character)) break;
+    }
+    for (std::int32_t previous = end; previous > begin; end = previous) {
+        U8_PREV(bytes, begin, previous, character);
+        if (!u_isUWhiteSpace(character)) break;
+    }
+    return text.substr(begin, end - begin);
+}
+
+std::string lower(std::string_view text) {
+    std::string out;
+    icu::UnicodeString::fromUTF8({text.data(), static_cast<std::int32_t>(text.size())})
+        .toLower(icu::Locale::getRoot())
+        .toUTF8String(out);
+    return out;
+}
+
+}  // namespace base

@@ -1,0 +1,14 @@
+#include "base/text.h"
+
+#include <doctest/doctest.h>
+
+TEST_CASE("white space of every kind is trimmed") {
+    CHECK(base::trim("\t\u00a0 a b\u3000\n") == "a b");
+    CHECK(base::trim(" \u2003\n") == "");
+    CHECK(base::trim("") == "");
+    CHECK(base::trim("\xff x ") == "\xff x");  // not UTF-8: kept
+}
+
+TEST_CASE("text of every script is lowered") {
+    CHECK(base::lower("ÜBER Straße ΟΔΟΣ İ") == "über straße οδος i\u0307");
+}
