@@ -1,0 +1,1 @@
+declare const __SERVICES__: Record<'website' | 'avatar' | 'modrinthWeb' | 'curseforgeWeb' | 'logPasteName', string>

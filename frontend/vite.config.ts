@@ -1,0 +1,25 @@
+import tailwindcss from '@tailwindcss/vite'
+import react from '@vitejs/plugin-react'
+import { readFileSync } from 'node:fs'
+import { defineConfig } from 'vitest/config'
+
+// The page needs only a few of the outside addresses; keys and ids stay out of it.
+const services = JSON.parse(readFileSync(new URL('../services.json', import.meta.url), 'utf8'))
+const pageServices = {
+  website: services.website,
+  avatar: services.avatar,
+  modrinthWeb: services['modrinth-web'],
+  curseforgeWeb: services['curseforge-web'],
+  logPasteName: services['log-paste-name'],
+}
+
+export default defineConfig({
+  plugins: [react(), tailwindcss()],
+  define: { __SERVICES__: JSON.stringify(pageServices) },
+  build: {
+    target: 'safari17', // what WebKitGTK 2.44 and later understand
+    modulePreload: { polyfill: false }, // it would be an inline script
+    chunkSizeWarningLimit: 2500, // loaded from memory, not from a network
+  },
+  test: { environment: 'happy-dom' },
+})
