@@ -11,18 +11,19 @@ declare global {
   }
 }
 
-type Args<C extends keyof Commands> = Parameters<Commands[C]>[0]
-
 export const isDesktopShell = () => window.native !== undefined
 
 /** Rejects with the command's error text. */
 export async function call<C extends keyof Commands>(
   name: C,
-  ...[args]: {} extends Args<C> ? [args?: Args<C>] : [args: Args<C>]
+  ...[args]: Parameters<Commands[C]>
 ): Promise<ReturnType<Commands[C]>> {
   if (!window.native) throw 'the launcher window is missing'
   return (await window.native.call(name, args ?? {})) as ReturnType<Commands[C]>
 }
+
+/** What a rejected call says. */
+export const errorText = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** Returns the function that ends the subscription. */
 export function on<E extends keyof Events>(event: E, handler: (payload: Events[E]) => void): () => void {
