@@ -7,74 +7,44 @@
 namespace json {
 namespace {
 
-// Builds a Value from parser events. The library's own builder would keep only the last of a repeated key,
-// and look every key up among those before it.
-class Builder : public nlohmann::json_sax<Value> {
-public:
-    Value root;
-
-    bool null() override { return add(nullptr); }
-    bool boolean(bool v) override { return add(v); }
-    bool number_integer(number_integer_t v) override { return add(v); }
-    bool number_unsigned(number_unsigned_t v) override { return add(v); }
-    bool number_float(number_float_t v, const string_t&) override { return add(v); }
-    bool string(string_t& v) override { return add(std::move(v)); }
-    bool binary(binary_t&) override { return false; }
-    bool key(string_t& v) override { key_ = std::move(v); return true; }
-    bool start_object(std::size_t) override { return open(Value::object()); }
-    bool start_array(std::size_t) override { return open(Value::array()); }
-    bool end_object() override { stack_.pop_back(); return true; }
-    bool end_array() override { stack_.pop_back(); return true; }
-    bool parse_error(std::size_t, const std::string&, const nlohmann::detail::exception& e) override {
-        std::string text = e.what();
-        throw Error(text.substr(text.find("] ") + 2));
+std::string describe(const Value& value) {
+    switch (value.type()) {
+        case Value::value_t::object: return "map";
+        case Value::value_t::array: return "sequence";
+        case Value::value_t::string: return "string " + compact(value);
+        case Value::value_t::boolean: return "boolean `" + compact(value) + '`';
+        case Value::value_t::number_float: return "floating point `" + compact(value) + '`';
+        case Value::value_t::number_integer:
+        case Value::value_t::number_unsigned: return "integer `" + compact(value) + '`';
+        default: return "null";
     }
+}
 
-private:
-    bool add(Value v) { place(std::move(v)); return true; }
-    bool open(Value v) { stack_.push_back(&place(std::move(v))); return true; }
-    Value& place(Value v) {
-        if (stack_.empty()) return root = std::move(v);
-        Value& parent = *stack_.back();
-        if (parent.is_array()) return parent.get_ref<Value::array_t&>().emplace_back(std::move(v));
-        return parent.get_ref<Value::object_t&>().emplace_back(std::move(key_), std::move(v)).second;
-    }
-
-    std::vector<Value*> stack_;
-    std::string key_;
-};
-
-[[noreturn]] void wrong_type(const Value& found, std::string_view expected) {
-    throw Error("invalid type: " + std::string(found.type_name()) + ", expected " + std::string(expected));
+[[noreturn]] void wrong_length(std::size_t found, const std::string& expected) {
+    throw Error("invalid length " + std::to_string(found) + ", expected " + expected);
 }
 
 std::string ticked(std::string_view name) { return '`' + std::string(name) + '`'; }
 
-// Walks JSON text that is known to be well formed.
-struct Walker {
-    std::string_view text;
-    std::size_t at = 0;
+// The keys of a merged record stand at its owner's level, and so do its errors.
+void read_merged(const Field& field, const Value& value, void* record) {
+    try {
+        field.read(value, record);
+    } catch (const Error& error) { throw Error(error.what()); }
+}
 
-    void skip_blanks() { at = std::min(text.find_first_not_of(" \t\r\n,:", at), text.size()); }
-    void skip_string() { while (text[++at] != '"') at += text[at] == '\\'; ++at; }
-    void skip_value() {
-        skip_blanks();
-        int depth = 0;
-        do {
-            const char c = text[at];
-            if (c == '"') { skip_string(); continue; }
-            depth += (c == '{' || c == '[') - (c == '}' || c == ']');
-            ++at;
-            if (depth == 0 && c != '}' && c != ']') at = std::min(text.find_first_of(" \t\r\n,:]}", at), text.size());
-        } while (depth > 0);
-    }
-    void enter_child(std::size_t index) {
-        skip_blanks();
-        const bool object = text[at++] == '{';
-        for (std::size_t i = 0; i < index * (object ? 2 : 1); ++i) skip_value();
-        if (object) skip_value();
-    }
-};
+std::size_t find_name(const std::string& name, std::span<const std::string_view> names) {
+    for (std::size_t i = 0; i < names.size(); ++i)
+        if (names[i] == name) return i;
+    std::string expected = names.size() > 2 ? "one of " : "";
+    for (std::size_t i = 0; i < names.size(); ++i)
+        expected += (i == 0 ? "" : names.size() == 2 ? " or " : ", ") + ticked(names[i]);
+    throw Error("unknown variant " + ticked(name) + ", expected " + expected);
+}
+
+[[noreturn]] void wrong_number(const Value& found, const std::string& min, const std::string& max) {
+    wrong_type(found, "a whole number from " + min + " to " + max);
+}
 
 }  // namespace
 
@@ -88,30 +58,27 @@ void Error::inside(std::size_t index) {
     route_.push_back(index);
 }
 
-void Error::locate(std::string_view text) {
-    Walker walker{text};
-    for (auto step = route_.rbegin(); step != route_.rend(); ++step) walker.enter_child(*step);
-    walker.skip_value();
-    const std::string_view before = text.substr(0, walker.at);
-    const auto line = std::count(before.begin(), before.end(), '\n') + 1;
-    const std::size_t column = before.size() - (before.rfind('\n') + 1);  // npos + 1 is 0
-    message_ += " at line " + std::to_string(line) + " column " + std::to_string(column);
-}
-
 void Delete::operator()(Value* value) const { delete value; }
 Document empty() { return Document(new Value); }
-Document parse(std::string_view text) {
-    Builder builder;
-    Value::sax_parse(text, &builder);
-    return Document(new Value(std::move(builder.root)));
+
+// What is not UTF-8 is written as U+FFFD.
+std::string compact(const Value& value) { return value.dump(-1, ' ', false, Value::error_handler_t::replace); }
+std::string pretty(const Value& value) { return value.dump(2, ' ', false, Value::error_handler_t::replace); }
+
+void wrong_type(const Value& found, std::string_view expected) {
+    throw Error("invalid type: " + describe(found) + ", expected " + std::string(expected));
 }
 
-std::string compact(const Value& value) { return value.dump(); }
-std::string pretty(const Value& value) { return value.dump(2); }
+// Records of a choice are called "PackSource::Packwiz".
+std::string Fields::full_name() const {
+    return (record_name.find("::") == record_name.npos ? "struct " : "struct variant ") + std::string(record_name);
+}
 
 void Fields::read(const Value& value, void* record) const {
-    if (value.is_array()) return read_list(value, record);
-    if (!value.is_object()) wrong_type(value, "struct " + std::string(record_name));
+    const bool merges =
+        std::any_of(list.begin(), list.end(), [](const Field& f) { return f.kind == Field::Kind::merged; });
+    if (value.is_array() && !merges) return read_list(value, 0, record);
+    if (!value.is_object()) wrong_type(value, full_name());
     std::vector<bool> seen(list.size());
     std::size_t index = 0, likely = 0;  // keys mostly come in the order of the list
     for (const auto& [key, item] : value.get_ref<const Value::object_t&>()) {
@@ -132,35 +99,77 @@ void Fields::read(const Value& value, void* record) const {
         ++index;
     }
     for (std::size_t i = 0; i < list.size(); ++i) {
-        if (list[i].kind == Field::Kind::merged) list[i].read(value, record);
+        if (list[i].kind == Field::Kind::merged) read_merged(list[i], value, record);
         else if (list[i].kind == Field::Kind::required && !seen[i]) throw Error("missing field " + ticked(list[i].key));
     }
 }
 
-void Fields::read_list(const Value& values, void* record) const {
-    for (std::size_t i = 0; i < std::max(list.size(), values.size()); ++i) {
-        if (i < list.size() && i < values.size()) list[i].read(values[i], record);
-        else if (i >= list.size() || list[i].kind == Field::Kind::required)
-            throw Error("invalid length " + std::to_string(i) + ", expected struct " + std::string(record_name) +
-                        " with " + std::to_string(list.size()) + " elements");
+void Fields::read_choice(const Value& value, void* record) const {
+    if (list.empty()) return;
+    if (value.is_array()) read_list(value, 1, record);
+    else read(value, record);
+}
+
+void Fields::read_list(const Value& values, std::size_t first, void* record) const {
+    for (std::size_t i = 0; i < list.size(); ++i) {
+        if (first + i >= values.size()) {
+            if (list[i].kind == Field::Kind::optional) continue;
+            wrong_length(i, full_name() + " with " + std::to_string(list.size()) + " elements");
+        }
+        try {
+            list[i].read(values[first + i], record);
+        } catch (Error& error) {
+            error.inside(first + i);
+            throw;
+        }
     }
+    if (values.size() > first + list.size()) throw Error("trailing characters");
 }
 
 void Fields::write(const void* record, Value& object) const {
     if (!object.is_object()) make_object(object);  // a merged record adds to its owner's object
-    for (const Field& field : list)
-        field.write(record, field.kind == Field::Kind::merged ? object : add_member(object, field.key));
+    for (const Field& field : list) {
+        if (field.kind == Field::Kind::merged) {
+            field.write(record, object);
+            continue;
+        }
+        Value& member = add_member(object, field.key);
+        field.write(record, member);
+        if (field.sparse && member.is_null()) object.get_ref<Value::object_t&>().pop_back();
+    }
+}
+
+void drop_if_empty(Value& out) {
+    if (out.empty()) out = nullptr;
 }
 
 std::size_t read_name(const Value& value, std::span<const std::string_view> names) {
-    std::string name;
-    read(value, name);
-    for (std::size_t i = 0; i < names.size(); ++i)
-        if (names[i] == name) return i;
-    std::string expected = names.size() > 2 ? "one of " : "";
-    for (std::size_t i = 0; i < names.size(); ++i)
-        expected += (i == 0 ? "" : names.size() == 2 ? " or " : ", ") + ticked(names[i]);
-    throw Error("unknown variant " + ticked(name) + ", expected " + expected);
+    if (value.is_string()) return find_name(value.get_ref<const std::string&>(), names);
+    if (!value.is_object() || value.size() != 1) throw Error("expected value");
+    const auto& [name, nothing] = member_at(value, 0);  // {"fabric": null}
+    const std::size_t found = find_name(name, names);
+    if (!nothing.is_null()) wrong_type(nothing, "null");
+    return found;
+}
+
+std::size_t read_kind(const Value& value, std::span<const std::string_view> keys,
+                      std::span<const std::string_view> kinds, std::span<const Fields> records) {
+    const bool adjacent = keys.size() > 1;
+    const std::string_view record = records[0].record_name;
+    const std::string expected = (adjacent ? "adjacently tagged enum " : "internally tagged enum ") +
+                                 std::string(record.substr(0, record.find("::")));
+    if (!value.is_object() && !value.is_array()) wrong_type(value, expected);
+    if (value.is_array() && value.size() < keys.size()) wrong_length(value.size(), expected);
+
+    const Value& kind = value.is_array() ? value[0] : member_named(value, keys[0]);
+    if (!adjacent && !kind.is_string()) wrong_type(kind, "variant identifier");
+    const std::size_t chosen = read_name(kind, kinds);
+    if (adjacent && records[chosen].list.empty()) {
+        const Value* content = value.is_array() ? &value[1] : find_member(value, keys[1]);
+        if (content && !content->is_null())
+            wrong_type(*content, "unit variant " + std::string(records[chosen].record_name));
+    }
+    return chosen;
 }
 
 std::size_t list_size(const Value& list) {
@@ -177,23 +186,41 @@ std::pair<const std::string&, const Value&> member_at(const Value& object, std::
     const auto& [key, value] = object.get_ref<const Value::object_t&>().begin()[index];
     return {key, value};
 }
-const Value& member_named(const Value& object, std::string_view key) {
+const Value* find_member(const Value& object, std::string_view key) {
     const Value* found = nullptr;
     for (std::size_t i = 0, count = member_count(object); i < count; ++i) {
         if (member_at(object, i).first != key) continue;
         if (found) throw Error("duplicate field " + ticked(key));
         found = &member_at(object, i).second;
     }
+    return found;
+}
+const Value& member_named(const Value& object, std::string_view key) {
+    const Value* found = find_member(object, key);
     if (!found) throw Error("missing field " + ticked(key));
     return *found;
 }
 
 bool is_null(const Value& value) { return value.is_null(); }
 
+bool is_text(const Value& value) { return value.is_string(); }
+
 std::uint64_t read_unsigned(const Value& value, std::uint64_t max) {
-    if (!value.is_number_unsigned() || value.get<std::uint64_t>() > max)
-        wrong_type(value, "a whole number up to " + std::to_string(max));
+    const bool fits = value.is_number_unsigned() || (value.is_number_integer() && value.get<std::int64_t>() >= 0);
+    if (!fits || value.get<std::uint64_t>() > max) wrong_number(value, "0", std::to_string(max));
     return value.get<std::uint64_t>();
+}
+std::int64_t read_signed(const Value& value, std::int64_t min, std::int64_t max) {
+    const bool fits = value.is_number_unsigned() ? value.get<std::uint64_t>() <= static_cast<std::uint64_t>(max)
+                                                 : value.is_number_integer();
+    const std::int64_t number = fits ? value.get<std::int64_t>() : 0;
+    if (!fits || number < min || number > max) wrong_number(value, std::to_string(min), std::to_string(max));
+    return number;
+}
+
+void check_length(const Value& list, std::size_t length) {
+    if (list_size(list) < length) wrong_length(list.size(), "a list of " + std::to_string(length));
+    if (list.size() > length) throw Error("trailing characters");
 }
 
 void make_list(Value& out) { out = Value::array(); }
@@ -203,6 +230,7 @@ Value& add_member(Value& object, std::string_view key) {
     return object.get_ref<Value::object_t&>().emplace_back(std::string(key), nullptr).second;
 }
 void write_unsigned(std::uint64_t in, Value& out) { out = in; }
+void write_signed(std::int64_t in, Value& out) { out = in; }
 void write_text(std::string_view in, Value& out) { out = in; }
 
 void Codec<std::string>::read(const Value& value, std::string& out) {
@@ -215,5 +243,30 @@ void Codec<bool>::read(const Value& value, bool& out) {
     out = value.get<bool>();
 }
 void Codec<bool>::write(bool in, Value& out) { out = in; }
+
+void Codec<double>::read(const Value& value, double& out) {
+    if (!value.is_number()) wrong_type(value, "a number");
+    out = value.get<double>();
+}
+void Codec<double>::write(double in, Value& out) { out = in; }
+
+void Codec<base::Instant>::read(const Value& value, base::Instant& out) {
+    if (!value.is_string()) wrong_type(value, "an RFC 3339 formatted date and time string");
+    const std::optional<base::Instant> instant = base::parse_instant(value.get_ref<const std::string&>());
+    if (!instant) throw Error("invalid date and time " + compact(value));
+    out = *instant;
+}
+void Codec<base::Instant>::write(base::Instant in, Value& out) { out = base::to_text(in); }
+
+void Codec<std::filesystem::path>::read(const Value& value, std::filesystem::path& out) {
+    if (!value.is_string()) wrong_type(value, "path string");
+    out = value.get_ref<const std::string&>();
+}
+void Codec<std::filesystem::path>::write(const std::filesystem::path& in, Value& out) { out = in.string(); }
+
+void Codec<Any>::read(const Value& value, Any& out) { out = std::make_shared<const Value>(value); }
+void Codec<Any>::write(const Any& in, Value& out) {
+    if (in) out = *in;
+}
 
 }  // namespace json
