@@ -1,0 +1,139 @@
+#include "desktop/application.h"
+
+#include "base/file.h"
+#include "base/folders.h"
+#include "base/services.h"
+#include "desktop/app_state.h"
+#include "desktop/desktop_entry.h"
+#include "desktop/main_thread.h"
+#include "desktop/page_files.h"
+#include "desktop/tray.h"
+#include "desktop/window.h"
+
+#include <algorithm>
+#include <clocale>
+#include <cstdio>
+#include <memory>
+#include <optional>
+#include <stdexcept>
+
+#include <langinfo.h>
+#include <unistd.h>
+
+namespace desktop {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr int failed_start = 101;
+
+bool restarts = false;
+
+int fail(const std::string& message) {
+    std::fprintf(stderr, "%s\n", message.c_str());
+    return failed_start;
+}
+
+fs::path open_data_root() {
+    const auto data = base::data_home();
+    if (!data) throw std::runtime_error("init launcher: could not resolve a data directory for the launcher");
+    fs::path root = *data / "VornickLauncher";
+    base::create_folders(root);
+    return root;
+}
+
+GdkPixbuf* load_icon() {
+    const auto logo = page_file("/Vornick-logo.png");
+    g_autoptr(GdkPixbufLoader) loader = gdk_pixbuf_loader_new();
+    gdk_pixbuf_loader_set_size(loader, 64, 64);
+    gdk_pixbuf_loader_write(loader, reinterpret_cast<const guchar*>(logo->data()), logo->size(), nullptr);
+    gdk_pixbuf_loader_close(loader, nullptr);
+    return GDK_PIXBUF(g_object_ref(gdk_pixbuf_loader_get_pixbuf(loader)));
+}
+
+// All that lives as long as the first start.
+class Launcher {
+public:
+    Launcher(GtkApplication* application, bool automation)
+        : state_{.data_root = open_data_root()}, icon_(load_icon()), window_(application, state_, automation),
+          tray_(g_application_get_dbus_connection(G_APPLICATION(application)), icon_, "Vornick Launcher",
+                [this] { window_.show(); },
+                {{"Open Vornick", [this] { window_.show(); }},
+                 {"Hide to tray", [this] { window_.hide(); }},
+                 {},
+                 {"Quit", [application] { g_application_quit(G_APPLICATION(application)); }}}) {
+        gtk_window_set_icon(window_.gtk(), icon_);
+        state_.side_by_side.post(register_links_quietly);
+    }
+
+    void start(std::span<const std::string> arguments, const fs::path& folder) {
+        if (auto input = read_startup(arguments, folder)) state_.startup_input.add(std::move(*input));
+    }
+    void show() { window_.show(); }
+
+private:
+    static void register_links_quietly() {
+        try {
+            register_links();
+        } catch (const std::exception&) {  // links then open elsewhere
+        }
+    }
+
+    AppState state_;
+    GdkPixbuf* icon_;
+    Window window_;
+    Tray tray_;
+};
+
+// One start's arguments: the first one's own, or those of a later start that found this one running.
+int command_line(GApplication* application, GApplicationCommandLine* line, gpointer automation) {
+    static std::optional<Launcher> launcher;
+    int count = 0;
+    g_auto(GStrv) raw = g_application_command_line_get_arguments(line, &count);
+    const std::vector<std::string> arguments(raw, raw + count);
+    try {
+        if (launcher) {
+            launcher->show();
+            launcher->start(arguments, g_application_command_line_get_cwd(line));
+        } else {
+            launcher.emplace(GTK_APPLICATION(application), *static_cast<bool*>(automation));
+            launcher->start(arguments, {});
+        }
+        return 0;
+    } catch (const std::exception& error) {
+        return fail(error.what());
+    }
+}
+
+// GTK ends the process by itself when there is no display; this says why, with the code of a failed start.
+void (*gtk_startup)(GApplication*);
+void startup(GApplication* application) {
+    if (!gtk_init_check(nullptr, nullptr)) std::_Exit(fail("error while building Vornick Launcher: no display"));
+    if (std::string_view(nl_langinfo(CODESET)) != "UTF-8") std::setlocale(LC_CTYPE, "C.UTF-8");  // for names in archives
+    gtk_startup(application);
+}
+
+}  // namespace
+
+int run(int argc, char** argv) {
+    bool automation = std::find(argv, argv + argc, std::string_view("--automation")) != argv + argc;
+    GtkApplication* application = gtk_application_new(base::service("application-id").c_str(), G_APPLICATION_HANDLES_COMMAND_LINE);
+    GApplicationClass* functions = G_APPLICATION_GET_CLASS(application);
+    gtk_startup = std::exchange(functions->startup, startup);
+    g_signal_connect(application, "command-line", G_CALLBACK(command_line), &automation);
+    const int code = g_application_run(G_APPLICATION(application), argc, argv);
+    if (restarts) {
+        execv("/proc/self/exe", argv);
+    }
+    return code;
+}
+
+void restart() {
+    on_main_thread([] {
+        restarts = true;
+        g_application_quit(g_application_get_default());
+    });
+}
+
+}  // namespace desktop

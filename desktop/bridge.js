@@ -1,0 +1,70 @@
+// Runs in the page before its own scripts: window.native, and files dropped on the window.
+(() => {
+  const handlers = new Map()
+
+  const base64 = (bytes) =>
+    new Promise((resolve) => {
+      const reader = new FileReader()
+      reader.onload = () => resolve(reader.result.slice(reader.result.indexOf(',') + 1))
+      reader.readAsDataURL(new Blob([bytes]))
+    })
+
+  const native = {
+    // The promise is rejected with the error's text.
+    async call(name, args = {}) {
+      const values = {}
+      for (const [key, value] of Object.entries(args)) values[key] = value instanceof Uint8Array ? await base64(value) : value
+      const answer = window.webkit.messageHandlers.native.postMessage([name, JSON.stringify(values)])
+      return JSON.parse(
+        await answer.catch((error) => {
+          throw error.message
+        }),
+      )
+    },
+    // Answers a function that ends the subscription.
+    on(event, handler) {
+      const added = { handler }
+      if (!handlers.has(event)) handlers.set(event, new Set())
+      handlers.get(event).add(added)
+      return () => handlers.get(event).delete(added)
+    },
+  }
+  Object.defineProperty(window, 'native', { value: Object.freeze(native) })
+
+  // The launcher hands over a list of events with their payloads.
+  Object.defineProperty(window, 'receiveNativeEvents', {
+    value: (batch) => {
+      for (const [event, payload] of JSON.parse(batch))
+        for (const { handler } of [...(handlers.get(event) ?? [])]) {
+          try {
+            handler(payload)
+          } catch (error) {
+            reportError(error)
+          }
+        }
+    },
+  })
+
+  // WebKitGTK gives a page no files of a drop. The launcher keeps them under /dropped, and the page gets a second drop
+  // that carries them. The first one never happens unless the page allows it here.
+  addEventListener('dragenter', (event) => event.preventDefault())
+  addEventListener('dragover', (event) => {
+    if (event.defaultPrevented && event.dataTransfer.dropEffect === 'none') event.dataTransfer.dropEffect = 'copy'
+  })
+  addEventListener(
+    'drop',
+    async (event) => {
+      const { target, clientX, clientY, dataTransfer } = event
+      if (!event.isTrusted || dataTransfer.files.length || !dataTransfer.types.includes('text/uri-list')) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      const names = await (await fetch('/dropped')).json()
+      const files = await Promise.all(names.map(async (name, i) => new File([await (await fetch(`/dropped/${i}`)).blob()], name)))
+      const drop = new DragEvent('drop', { bubbles: true, cancelable: true, clientX, clientY })
+      const data = { files, types: ['Files'], items: [], getData: () => '', dropEffect: 'copy' }
+      Object.defineProperty(drop, 'dataTransfer', { value: data })
+      target.dispatchEvent(drop)
+    },
+    true,
+  )
+})()

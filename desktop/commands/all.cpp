@@ -1,0 +1,12 @@
+#include "desktop/commands/all.h"
+
+namespace desktop {
+
+Commands all_commands() {
+    Commands all;
+    for (const auto commands : {app_commands, running_commands, window_commands})
+        for (const Command& command : commands()) all.push_back(command);
+    return all;
+}
+
+}  // namespace desktop

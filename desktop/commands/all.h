@@ -1,0 +1,14 @@
+#pragma once
+
+#include "desktop/dispatcher.h"
+
+namespace desktop {
+
+// One function for each file of this folder.
+Commands app_commands();
+Commands running_commands();
+Commands window_commands();
+
+Commands all_commands();
+
+}  // namespace desktop

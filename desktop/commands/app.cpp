@@ -1,0 +1,24 @@
+#include "desktop/app_state.h"
+#include "desktop/application.h"
+#include "desktop/calls/app.h"
+#include "desktop/commands/all.h"
+
+namespace desktop {
+
+namespace {
+
+PendingStartup cli_ready(AppState& state, const call::CliReady&) {
+    // The rest follows as events, after this answer.
+    state.in_order.post([&state] { state.startup_input.page_listens(); });
+    return state.startup_input.take_first();
+}
+
+void set_menu_commands(AppState&, const call::SetMenuCommands&) {}  // there is no native menu to show them in
+
+void restart_app(AppState&, const call::RestartApp&) { restart(); }
+
+}  // namespace
+
+Commands app_commands() { return {cli_ready, set_menu_commands, restart_app}; }
+
+}  // namespace desktop

@@ -1,0 +1,53 @@
+#include "desktop/desktop_entry.h"
+
+#include "base/file.h"
+#include "base/folders.h"
+#include "base/services.h"
+
+#include <gio/gdesktopappinfo.h>
+
+#include <filesystem>
+#include <string>
+
+namespace desktop {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr char link_type[] = "x-scheme-handler/vornick";
+
+// A path as the Exec key of a desktop entry wants it.
+std::string quoted(const fs::path& path) {
+    std::string text = "\"";
+    for (const char c : path.string()) {
+        if (c == '"' || c == '`' || c == '$' || c == '\\') text += "\\\\";
+        if (c == '%') text += '%';
+        text += c;
+    }
+    return text + '"';
+}
+
+}  // namespace
+
+void register_links() {
+    const auto data = base::data_home();
+    if (!data) return;
+    const fs::path file = *data / "applications" / (base::service("application-id") + ".desktop");
+    const std::string entry = "[Desktop Entry]\n"
+                              "Type=Application\n"
+                              "Name=Vornick Launcher\n"
+                              "Categories=Game;\n"
+                              "Exec=" + quoted(fs::read_symlink("/proc/self/exe")) + " %u\n"
+                              "MimeType=" + link_type + ";\n";
+    if (base::read_file_if_present(file) != entry) {
+        base::create_folders(file.parent_path());
+        base::replace_file(file, entry);
+    }
+    g_autoptr(GAppInfo) current = g_app_info_get_default_for_type(link_type, FALSE);
+    g_autoptr(GDesktopAppInfo) own = g_desktop_app_info_new_from_filename(file.c_str());
+    if (own && !(current && g_app_info_equal(current, G_APP_INFO(own))))
+        g_app_info_set_as_default_for_type(G_APP_INFO(own), link_type, nullptr);
+}
+
+}  // namespace desktop

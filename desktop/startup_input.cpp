@@ -1,0 +1,86 @@
+#include "desktop/startup_input.h"
+
+#include "base/json.h"
+#include "base/text.h"
+#include "desktop/calls/app.h"
+#include "desktop/events.h"
+
+namespace desktop {
+
+namespace fs = std::filesystem;
+
+json::Fields PendingStartup::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&PendingStartup::open>("open"),
+        json::required<&PendingStartup::command>("command"),
+    };
+    return {"PendingStartup", fields};
+}
+
+json::Fields MenuCommand::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&MenuCommand::id>("id"),
+        json::required<&MenuCommand::label>("label"),
+    };
+    return {"MenuCommand", fields};
+}
+
+namespace {
+
+std::optional<std::string> pack_file(std::span<const std::string> arguments, const fs::path& folder) {
+    for (const std::string& argument : arguments) {
+        std::error_code ignored;
+        if (base::lower(argument).ends_with(".packwiz") && fs::is_regular_file(folder / argument, ignored))
+            return (folder / argument).string();
+    }
+    return {};
+}
+
+std::optional<std::string> command_line(std::span<const std::string> arguments) {
+    while (!arguments.empty() && arguments.front().starts_with('-')) arguments = arguments.subspan(1);
+    std::string line;
+    for (const std::string& argument : arguments) line += argument + ' ';
+    const std::string_view trimmed = base::trim(line);
+    if (trimmed.empty()) return {};
+    return std::string(trimmed);
+}
+
+}  // namespace
+
+std::optional<PendingStartup> read_startup(std::span<const std::string> arguments, const fs::path& folder) {
+    if (arguments.empty()) return {};
+    arguments = arguments.subspan(1);
+    if (auto file = pack_file(arguments, folder)) return PendingStartup{std::move(file), {}};
+    if (auto command = command_line(arguments)) return PendingStartup{{}, std::move(command)};
+    return {};
+}
+
+void StartupInput::add(PendingStartup input) {
+    auto state = state_.lock();
+    if (state->page_listens) emit(input);
+    else state->waiting.push_back(std::move(input));
+}
+
+PendingStartup StartupInput::take_first() {
+    auto state = state_.lock();
+    if (state->waiting.empty()) return {};
+    PendingStartup first = std::move(state->waiting.front());
+    state->waiting.erase(state->waiting.begin());
+    return first;
+}
+
+void StartupInput::page_listens() {
+    auto state = state_.lock();
+    state->page_listens = true;
+    for (const PendingStartup& input : state->waiting) emit(input);
+    state->waiting.clear();
+}
+
+void StartupInput::page_left() { state_.lock()->page_listens = false; }
+
+void StartupInput::emit(const PendingStartup& input) {
+    if (input.open) events_.emit(event::packwiz_open, *input.open);
+    if (input.command) events_.emit(event::cli_command, *input.command);
+}
+
+}  // namespace desktop

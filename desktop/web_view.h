@@ -1,0 +1,15 @@
+#pragma once
+
+#include "desktop/bridge.h"
+#include "desktop/page_scheme.h"
+
+#include <webkit2/webkit2.h>
+
+#include <filesystem>
+
+namespace desktop {
+
+// The view that shows the page and nothing else: it refuses to go anywhere. `data` keeps the page's own storage.
+WebKitWebView* make_web_view(PageScheme&, Bridge&, const std::filesystem::path& data, bool automation);
+
+}  // namespace desktop
