@@ -9,6 +9,4 @@ TEST_CASE("white space of every kind is trimmed") {
     CHECK(base::trim("\xff x ") == "\xff x");  // not UTF-8: kept
 }
 
-TEST_CASE("text of every script is lowered") {
-    CHECK(base::lower("ÜBER Straße ΟΔΟΣ İ") == "über straße οδος i\u0307");
-}
+TEST_CASE("text of every script is lowered") { CHECK(base::lower("ÜBER Straße ΟΔΟΣ İ") == "über straße οδος i\u0307"); }

@@ -1,0 +1,53 @@
+#include "Vornick-core/error.h"
+#include "Vornick-core/instance_manager.h"
+
+#include <algorithm>
+#include <array>
+
+namespace Vornick_core {
+namespace {
+
+std::string image_extension(const fs::path& image) {
+    std::string extension = image.extension().string();
+    for (char& c : extension)
+        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+    constexpr std::array known = {".png", ".jpg", ".jpeg", ".gif", ".webp", ".bmp", ".svg"};
+    return std::ranges::find(known, extension) == known.end() ? ".png" : extension;
+}
+
+}  // namespace
+
+fs::path InstanceManager::import_branding(const std::string& id, std::string_view kind, const fs::path& source) {
+    const auto locked = lock(id);
+    if (!exists(id)) throw InstanceNotFound(id);
+    if (kind != "icon" && kind != "banner" && kind != "logo")
+        throw ModpackError("unknown branding kind '" + std::string(kind) + "'");
+
+    const fs::path folder = paths_.instance_branding_dir(id);
+    with_io_errors([&] { base::create_folders(folder); });
+
+    const std::string prefix(kind);
+    auto time = std::chrono::floor<std::chrono::milliseconds>(base::now()).time_since_epoch().count();
+    fs::path copy;
+    do copy = folder / (prefix + '-' + std::to_string(time++) + image_extension(source));
+    while (fs::exists(copy));
+
+    std::error_code error;
+    fs::copy_file(source, copy, error);
+    if (error) {
+        const IoError failure(copy, error);
+        fs::remove(copy, error);
+        throw failure;
+    }
+
+    // The older ones go only now: one of them may be the source.
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+        const std::string name = entry->path().filename().string();
+        std::error_code ignored;
+        if (entry->path() != copy && (name.starts_with(prefix + '-') || name.starts_with(prefix + '.')))
+            fs::remove_all(entry->path(), ignored);
+    }
+    return copy;
+}
+
+}  // namespace Vornick_core

@@ -1,0 +1,93 @@
+// What can fail in the core. what() is the text that the page shows.
+//
+// Cancelling is base::Cancelled and passes through unchanged.
+#pragma once
+
+#include "base/file.h"
+
+#include <stdexcept>
+#include <string>
+
+namespace Vornick_core {
+
+struct CoreError : std::runtime_error {
+    using runtime_error::runtime_error;
+};
+
+// A file operation on a named path.
+struct IoError : CoreError {
+    IoError(const base::fs::path& path, const std::string& reason)
+        : CoreError("i/o error on " + path.string() + ": " + reason) {}
+    IoError(const base::fs::path& path, std::error_code code) : IoError(path, code.message()) {}
+    explicit IoError(const base::FileError& error) : IoError(error.path(), error.what()) {}
+};
+
+// Runs `action`; a file operation that fails in it becomes an IoError.
+template <class Action>
+auto with_io_errors(Action&& action) {
+    try {
+        return action();
+    } catch (const base::FileError& error) { throw IoError(error); }
+}
+
+// A record that cannot be understood; `subject` says which.
+struct SerializationError : CoreError {
+    SerializationError(const std::string& subject, const std::string& reason)
+        : CoreError("failed to (de)serialize " + subject + ": " + reason) {}
+};
+
+struct InstanceNotFound : CoreError {
+    explicit InstanceNotFound(const std::string& id) : CoreError("instance '" + id + "' was not found") {}
+};
+
+struct InstanceExists : CoreError {
+    explicit InstanceExists(const std::string& id) : CoreError("an instance with id '" + id + "' already exists") {}
+};
+
+// The instance's game runs, or an operation works on it.
+struct InstanceInUse : CoreError {
+    explicit InstanceInUse(const std::string& id)
+        : CoreError("instance '" + id + "' is in use; wait until its game or operation has ended") {}
+};
+
+struct AlreadyRunning : CoreError {
+    explicit AlreadyRunning(const std::string& id) : CoreError("instance '" + id + "' is already running") {}
+};
+
+struct NoAccount : CoreError {
+    NoAccount() : CoreError("no account is configured; add an account before launching") {}
+};
+
+struct NoDataDir : CoreError {
+    NoDataDir() : CoreError("could not resolve a data directory for the launcher") {}
+};
+
+// The game's installation or start failed.
+struct LaunchError : CoreError {
+    explicit LaunchError(const std::string& reason) : CoreError("the launcher process failed: " + reason) {}
+};
+
+// No token could be had, but signing in again would not help.
+struct AuthError : CoreError {
+    explicit AuthError(const std::string& reason) : CoreError("authentication failed: " + reason) {}
+};
+
+// The user must sign in again; the text is a whole sentence that says so.
+struct SignInNeeded : CoreError {
+    using CoreError::CoreError;
+};
+
+// The Minecraft services refused the session's token.
+struct SessionExpired : CoreError {
+    SessionExpired() : CoreError("session expired") {}
+};
+
+struct ModpackError : CoreError {
+    explicit ModpackError(const std::string& reason) : CoreError("modpack error: " + reason) {}
+};
+
+struct RemoteError : CoreError {
+    explicit RemoteError(const std::string& reason) : CoreError("remote request failed: " + reason) {}
+};
+
+}  // namespace Vornick_core

@@ -1,0 +1,206 @@
+#include "Vornick-core/instance_manager.h"
+
+#include "Vornick-core/error.h"
+#include "base/names.h"
+#include "base/text.h"
+
+#include <algorithm>
+#include <tuple>
+
+namespace Vornick_core {
+namespace {
+
+std::string slug(std::string_view name) {
+    std::string out;
+    for (const char c : base::lower(name)) {
+        if ((c >= 'a' && c <= 'z') || (c >= '0' && c <= '9')) out += c;
+        else if (!out.empty() && out.back() != '-') out += '-';
+    }
+    if (out.ends_with('-')) out.pop_back();
+    return out.empty() ? "instance" : out;
+}
+
+// `first`, or the first numbered form of it that is not taken.
+template <class Taken, class Numbered>
+std::string first_free(const std::string& first, Taken taken, Numbered numbered) {
+    std::string candidate = first;
+    for (int n = 2; taken(candidate); ++n) candidate = numbered(std::to_string(n));
+    return candidate;
+}
+
+void sort_for_display(std::vector<Instance>& instances) {
+    using Key = std::tuple<bool, bool, std::string>;
+    std::vector<std::pair<Key, Instance>> keyed;
+    keyed.reserve(instances.size());
+    for (Instance& instance : instances) {
+        Key key(!instance.featured, !instance.pinned, base::lower(instance.name));
+        keyed.emplace_back(std::move(key), std::move(instance));
+    }
+    std::ranges::stable_sort(keyed, {}, [](const auto& pair) -> const Key& { return pair.first; });
+    std::ranges::transform(keyed, instances.begin(), [](auto& pair) { return std::move(pair.second); });
+}
+
+}  // namespace
+
+InstanceManager::Listing InstanceManager::list() const {
+    Listing out;
+    std::error_code error;
+    fs::directory_iterator entry(paths_.instances_dir(), error);
+    if (error == std::errc::no_such_file_or_directory) return out;
+    for (const fs::directory_iterator end; !error && entry != end; entry.increment(error)) {
+        const std::string id = entry->path().filename().string();
+        if (!base::is_plain_name(id)) continue;
+        try {
+            if (auto instance = find(id)) out.instances.push_back(*std::move(instance));
+        } catch (const CoreError& unreadable) { out.unreadable.push_back(unreadable.what()); }
+    }
+    if (error) throw IoError(paths_.instances_dir(), error);
+    sort_for_display(out.instances);
+    return out;
+}
+
+Instance InstanceManager::get(const std::string& id) const {
+    const auto locked = lock(id);
+    return load(id);
+}
+
+Instance InstanceManager::change(const std::string& id, const std::function<void(Instance&)>& edit) {
+    const auto locked = lock(id);
+    Instance instance = load(id);
+    edit(instance);
+    save(instance);
+    return instance;
+}
+
+void InstanceManager::update(const Instance& from_page) {
+    change(from_page.id, [&](Instance& stored) {
+        Instance edited = from_page;
+        // The page only shows these; commands of their own change them.
+        edited.pack = stored.pack;
+        edited.featured = stored.featured;
+        edited.modpack_locked = stored.modpack_locked;
+        edited.created_at = stored.created_at;
+        edited.last_played = stored.last_played;
+        edited.playtime_seconds = stored.playtime_seconds;
+        edited.optional_mods = stored.optional_mods;
+        edited.unsup_flavors = stored.unsup_flavors;
+        edited.unsup_public_key = stored.unsup_public_key;
+        edited.share = stored.share;
+        edited.shared_by = stored.shared_by;
+        stored = std::move(edited);
+    });
+}
+
+Instance InstanceManager::create(const Instance& instance) {
+    const auto locked = lock(instance.id);
+    if (exists(instance.id)) throw InstanceExists(instance.id);
+    save(instance);
+    return instance;
+}
+
+Instance InstanceManager::add(Instance instance) {
+    for (;;) {
+        instance.id = unique_id(instance.name);
+        try {
+            return create(instance);
+        } catch (const InstanceExists&) {
+            // Another thread has just taken the id.
+        }
+    }
+}
+
+Instance InstanceManager::create_custom(std::string_view name, const std::string& minecraft_version, LoaderKind loader,
+                                        const LoaderVersion& loader_version) {
+    Instance instance;
+    instance.name = base::trim(name);
+    if (instance.name.empty()) instance.name = std::string(display_name(loader)) + ' ' + minecraft_version;
+    instance.name = unique_name(instance.name);
+    instance.minecraft_version = minecraft_version;
+    instance.loader = loader;
+    instance.loader_version = loader_version;
+    instance.icon = "builtin:box";
+    instance.created_at = base::now();
+    instance.modpack_locked = instance.show_news = instance.show_playercount = false;
+    return add(std::move(instance));
+}
+
+void InstanceManager::remove(const std::string& id, const InUse& in_use) {
+    const auto locked = lock(id);
+    if (load(id).featured) throw ModpackError("Featured packs can't be deleted");
+    if (in_use(id)) throw InstanceInUse(id);
+    // The record goes last: what is left after a failure can be removed again.
+    const fs::path folder = paths_.instance_dir(id), record = paths_.instance_config(id);
+    std::error_code error;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+        if (entry->path() != record) fs::remove_all(entry->path(), error);
+        if (error) break;
+    }
+    if (!error) fs::remove_all(folder, error);
+    if (error) throw IoError(folder, error);
+}
+
+void InstanceManager::uninstall_game(const std::string& id, const InUse& in_use) {
+    const auto locked = lock(id);
+    if (in_use(id)) throw InstanceInUse(id);
+    std::error_code error;
+    fs::remove_all(paths_.instance_game_dir(id), error);
+    if (error) throw IoError(paths_.instance_game_dir(id), error);
+    fs::remove(paths_.modpack_manifest(id), error);
+    fs::remove(paths_.user_content(id), error);
+}
+
+std::string InstanceManager::unique_name(const std::string& wanted) const {
+    const std::vector<Instance> instances = list().instances;
+    return first_free(
+        wanted, [&](const std::string& name) { return std::ranges::count(instances, name, &Instance::name) > 0; },
+        [&](const std::string& number) { return wanted + " (" + number + ")"; });
+}
+
+std::string InstanceManager::unique_id(std::string_view name) const {
+    const std::string wanted = slug(name);
+    return first_free(
+        wanted, [&](const std::string& id) { return exists(id); },
+        [&](const std::string& number) { return wanted + "-" + number; });
+}
+
+std::unique_lock<std::mutex> InstanceManager::lock(const std::string& id) const {
+    const auto mutex_of = [&]() -> std::mutex& {
+        const std::lock_guard guard(locks_mutex_);
+        return locks_[id];
+    };
+    return std::unique_lock(mutex_of());
+}
+
+// A record that cannot be reached counts too: its id is not free.
+bool InstanceManager::exists(const std::string& id) const {
+    std::error_code ignored;
+    return fs::symlink_status(paths_.instance_config(id), ignored).type() != fs::file_type::not_found;
+}
+
+std::optional<Instance> InstanceManager::find(const std::string& id) const {
+    if (!exists(id)) return std::nullopt;
+    const fs::path file = paths_.instance_config(id);
+    const auto text = with_io_errors([&] { return base::read_file_if_present(file); });
+    if (!text) return std::nullopt;
+    try {
+        auto instance = json::from_text<Instance>(*text);
+        instance.id = id;  // a folder copied by hand holds the id of the first
+        return instance;
+    } catch (const json::Error& error) { throw SerializationError(file.string(), error.what()); }
+}
+
+Instance InstanceManager::load(const std::string& id) const {
+    if (auto instance = find(id)) return *std::move(instance);
+    throw InstanceNotFound(id);
+}
+
+void InstanceManager::save(const Instance& instance) const {
+    const fs::path file = paths_.instance_config(instance.id);
+    const std::string text = json::to_text(instance, true);
+    with_io_errors([&] {
+        base::create_folders(paths_.instance_game_dir(instance.id));
+        if (base::read_file_if_present(file) != text) base::replace_file(file, text);
+    });
+}
+
+}  // namespace Vornick_core

@@ -1,0 +1,68 @@
+// The instances in the data folder. Nothing is cached: every call sees what is on disk.
+#pragma once
+
+#include "Vornick-core/instance.h"
+#include "Vornick-core/paths.h"
+
+#include <filesystem>
+#include <functional>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace Vornick_core {
+
+// Whether the instance's game runs or an operation works on it. Who starts either must make it known here before
+// reading the instance; then nothing is removed under a game, and no game starts in a folder being removed.
+using InUse = std::function<bool(const std::string& id)>;
+
+// May be used from any thread. A record is read, changed and saved under a lock of its own.
+class InstanceManager {
+public:
+    struct Listing {
+        std::vector<Instance> instances;      // featured ones first, then pinned ones, then by name
+        std::vector<std::string> unreadable;  // why a record is left out, with its path; it stays as it is
+    };
+
+    explicit InstanceManager(Paths paths) : paths_(std::move(paths)) {}
+
+    Listing list() const;
+    Instance get(const std::string& id) const;
+
+    // Changes and saves the record as it is now, and returns it. `edit` is short and calls nothing of this class.
+    Instance change(const std::string& id, const std::function<void(Instance&)>& edit);
+    // Saves what the page may edit of its copy, which may be older than the record.
+    void update(const Instance& from_page);
+
+    Instance create(const Instance&);  // under the id it has
+    Instance add(Instance);            // under a free id made of its name
+    // An instance without a pack. An empty name becomes one like "Fabric 1.21.1".
+    Instance create_custom(std::string_view name, const std::string& minecraft_version, LoaderKind,
+                           const LoaderVersion&);
+
+    void remove(const std::string& id, const InUse&);
+    // Removes the game folder, worlds included, and what is known of the installed pack.
+    void uninstall_game(const std::string& id, const InUse&);
+
+    // Copies an image into the instance's folder, in place of the last one of its kind: "icon", "banner" or "logo".
+    fs::path import_branding(const std::string& id, std::string_view kind, const fs::path& source);
+
+    std::string unique_name(const std::string& wanted) const;
+    std::string unique_id(std::string_view name) const;
+
+private:
+    std::unique_lock<std::mutex> lock(const std::string& id) const;
+    bool exists(const std::string& id) const;
+    std::optional<Instance> find(const std::string& id) const;
+    Instance load(const std::string& id) const;
+    void save(const Instance&) const;
+
+    Paths paths_;
+    mutable std::mutex locks_mutex_;
+    mutable std::map<std::string, std::mutex> locks_;  // by id
+};
+
+}  // namespace Vornick_core

@@ -1,0 +1,211 @@
+#include "Vornick-core/instance_manager.h"
+
+#include "Vornick-core/error.h"
+#include "base/file.h"
+
+#include <doctest/doctest.h>
+
+using namespace Vornick_core;
+
+namespace {
+
+bool idle(const std::string&) { return false; }
+bool busy(const std::string&) { return true; }
+
+struct Store {
+    base::PrivateFolder folder{fs::temp_directory_path()};
+    Paths paths{folder.path()};
+    InstanceManager instances{paths};
+
+    Instance add(const std::string& name) {
+        Instance instance;
+        instance.name = name;
+        instance.created_at = base::now();
+        return instances.add(instance);
+    }
+    void write(const std::string& id, const std::string& text) {
+        base::create_folders(paths.instance_dir(id));
+        base::replace_file(paths.instance_config(id), text);
+    }
+};
+
+std::vector<std::string> names(const InstanceManager::Listing& listing) {
+    std::vector<std::string> out;
+    for (const Instance& instance : listing.instances) out.push_back(instance.name);
+    return out;
+}
+
+}  // namespace
+
+TEST_CASE("instances are listed for display") {
+    Store store;
+    CHECK(store.instances.list().instances.empty());
+    for (const char* name : {"Über", "gamma", "Beta", "alpha", "zeta", "omega"}) store.add(name);
+    store.instances.change("zeta", [](Instance& i) { i.pinned = true; });
+    store.instances.change("omega", [](Instance& i) { i.featured = true; });
+    base::replace_file(store.paths.instances_dir() / "file", "");
+    fs::create_directory(store.paths.instances_dir() / "empty");
+    CHECK(names(store.instances.list()) == std::vector<std::string>{"omega", "zeta", "alpha", "Beta", "gamma", "Über"});
+}
+
+TEST_CASE("an unreadable record hides only itself and keeps its id") {
+    Store store;
+    store.add("Good");
+    store.write("bad", "{");
+    const auto listing = store.instances.list();
+    CHECK(names(listing) == std::vector<std::string>{"Good"});
+    REQUIRE(listing.unreadable.size() == 1);
+    const std::string start = "failed to (de)serialize " + store.paths.instance_config("bad").string() + ": ";
+    CHECK(listing.unreadable[0].starts_with(start));
+
+    CHECK(store.add("Bad").id == "bad-2");
+    CHECK_THROWS_AS(store.instances.get("bad"), SerializationError);
+    Instance edited = store.instances.get("good");
+    edited.id = "bad";
+    CHECK_THROWS_AS(store.instances.update(edited), SerializationError);
+    CHECK(base::read_file(store.paths.instance_config("bad")) == "{");
+}
+
+TEST_CASE("ids and names are made unique") {
+    Store store;
+    struct {
+        const char* name;
+        const char* id;
+    } cases[] = {
+        {" My Cool Pack! ", "my-cool-pack"},
+        {"my_cool__pack", "my-cool-pack-2"},
+        {"Straße 2", "stra-e-2"},
+        {"!!!", "instance"},
+        {"", "instance-2"},
+    };
+    for (const auto& c : cases) {
+        CAPTURE(c.name);
+        CHECK(store.add(c.name).id == c.id);
+    }
+    store.add("Pack");
+    store.add("Pack (2)");
+    CHECK(store.instances.unique_name("Pack") == "Pack (3)");
+    CHECK(store.instances.unique_name("pack") == "pack");
+    CHECK_THROWS_WITH_AS(store.instances.create(store.instances.get("pack")),
+                         "an instance with id 'pack' already exists", InstanceExists);
+}
+
+TEST_CASE("a custom instance") {
+    Store store;
+    const Instance first = store.instances.create_custom("  ", "1.20.1", LoaderKind::quilt, StableLoader{});
+    CHECK(first.name == "Quilt 1.20.1");
+    CHECK(first.id == "quilt-1-20-1");
+    CHECK(first.icon == "builtin:box");
+    CHECK_FALSE(first.modpack_locked);
+    CHECK(fs::is_directory(store.paths.instance_game_dir(first.id)));
+    CHECK(store.instances.get(first.id) == first);
+    const Instance second = store.instances.create_custom("", "1.20.1", LoaderKind::quilt, StableLoader{});
+    CHECK(second.name == "Quilt 1.20.1 (2)");
+    CHECK(second.id == "quilt-1-20-1-2");
+}
+
+TEST_CASE("the page's old copy undoes nothing") {
+    Store store;
+    Instance page = store.add("Old");
+    const Instance now = store.instances.change("old", [](Instance& i) {
+        i.playtime_seconds = 60;
+        i.last_played = base::now();
+        i.pack = ModrinthPack{"p", "v"};
+        i.share = PackShare{.repo_name = "r"};
+        i.modpack_locked = false;
+    });
+    page.name = "New";
+    page.notes = "n";
+    store.instances.update(page);
+    Instance expected = now;
+    expected.name = "New";
+    expected.notes = "n";
+    CHECK(store.instances.get("old") == expected);
+}
+
+TEST_CASE("an id that is no plain name reaches no folder") {
+    Store store;
+    store.add("Minecraft");  // lies where the game folder of the id "" would
+    for (const char* id : {"", ".", "..", "../instances/minecraft", "a\\b", "c:"}) {
+        CAPTURE(id);
+        const std::string error = "instance '" + std::string(id) + "' was not found";
+        Instance instance;
+        instance.id = id;
+        CHECK_THROWS_WITH_AS(store.instances.get(id), error.c_str(), InstanceNotFound);
+        CHECK_THROWS_AS(store.instances.update(instance), InstanceNotFound);
+        CHECK_THROWS_AS(store.instances.create(instance), InstanceNotFound);
+        CHECK_THROWS_AS(store.instances.remove(id, idle), InstanceNotFound);
+        CHECK_THROWS_AS(store.instances.uninstall_game(id, idle), InstanceNotFound);
+        CHECK_THROWS_AS(store.instances.import_branding(id, "icon", "x.png"), InstanceNotFound);
+    }
+    CHECK(names(store.instances.list()) == std::vector<std::string>{"Minecraft"});
+}
+
+TEST_CASE("a copied folder is an instance of its own") {
+    Store store;
+    store.add("Original");
+    fs::copy(store.paths.instance_dir("original"), store.paths.instance_dir("copy"), fs::copy_options::recursive);
+    CHECK(store.instances.get("copy").id == "copy");
+    store.instances.remove("copy", idle);
+    CHECK(store.instances.get("original").id == "original");
+}
+
+TEST_CASE("removing an instance") {
+    Store store;
+    store.add("Pack");
+    const fs::path outside = store.folder.path() / "outside";
+    base::replace_file(outside, "kept");
+    fs::create_symlink(outside, store.paths.instance_game_dir("pack") / "link");
+
+    CHECK_THROWS_AS(store.instances.remove("pack", busy), InstanceInUse);
+    CHECK_THROWS_AS(store.instances.uninstall_game("pack", busy), InstanceInUse);
+    store.instances.change("pack", [](Instance& i) { i.featured = true; });
+    CHECK_THROWS_WITH(store.instances.remove("pack", idle), "modpack error: Featured packs can't be deleted");
+    store.instances.change("pack", [](Instance& i) { i.featured = false; });
+    CHECK(fs::exists(store.paths.instance_game_dir("pack") / "link"));
+
+    store.instances.remove("pack", idle);
+    CHECK_FALSE(fs::exists(store.paths.instance_dir("pack")));
+    CHECK(base::read_file(outside) == "kept");
+    CHECK_THROWS_AS(store.instances.remove("pack", idle), InstanceNotFound);
+    CHECK_THROWS_AS(store.instances.change("pack", [](Instance&) {}), InstanceNotFound);
+    CHECK_FALSE(fs::exists(store.paths.instance_dir("pack")));
+}
+
+TEST_CASE("uninstalling a game keeps the instance") {
+    Store store;
+    const Instance instance = store.add("Pack");
+    base::replace_file(store.paths.modpack_manifest("pack"), "{}");
+    base::replace_file(store.paths.user_content("pack"), "{}");
+    base::replace_file(store.paths.export_configs("pack"), "[]");
+    store.instances.uninstall_game("pack", idle);
+    CHECK(store.instances.get("pack") == instance);
+    CHECK_FALSE(fs::exists(store.paths.instance_game_dir("pack")));
+    CHECK_FALSE(fs::exists(store.paths.modpack_manifest("pack")));
+    CHECK_FALSE(fs::exists(store.paths.user_content("pack")));
+    CHECK(fs::exists(store.paths.export_configs("pack")));
+}
+
+TEST_CASE("an imported image takes the place of the last one of its kind") {
+    Store store;
+    store.add("Pack");
+    const fs::path branding = store.paths.instance_branding_dir("pack");
+    base::create_folders(branding);
+    for (const char* name : {"icon.png", "iconic.png", "logo-1.png"}) base::replace_file(branding / name, "");
+    const fs::path picked = store.folder.path() / "my.picture.JPEG";
+    base::replace_file(picked, "jpeg");
+
+    const fs::path first = store.instances.import_branding("pack", "icon", picked);
+    CHECK(first.extension() == ".jpeg");
+    CHECK_FALSE(fs::exists(branding / "icon.png"));
+    CHECK(fs::exists(branding / "iconic.png"));
+    CHECK(fs::exists(branding / "logo-1.png"));
+
+    const fs::path again = store.instances.import_branding("pack", "icon", first);  // picks the current one
+    CHECK(base::read_file(again) == "jpeg");
+    CHECK_FALSE(fs::exists(first));
+    CHECK_THROWS_AS(store.instances.import_branding("pack", "icon", store.folder.path() / "missing.tiff"), IoError);
+    CHECK(fs::exists(again));
+    CHECK_THROWS_WITH(store.instances.import_branding("pack", "Icon", picked),
+                      "modpack error: unknown branding kind 'Icon'");
+}
