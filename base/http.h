@@ -1,5 +1,6 @@
 // HTTP for the whole program: one thread drives every transfer, so that connections are shared and reused.
-// Only http and https are spoken, redirects included.
+// Only http and https are spoken, redirects included. The proxy variables of the environment are heeded.
+// At the end of the process, transfers under way end with base::Cancelled.
 #pragma once
 
 #include "base/cancelled.h"
@@ -29,7 +30,7 @@ struct Request {
     std::string user_agent = {};
     std::chrono::milliseconds connect_limit = std::chrono::seconds(30);
     std::chrono::milliseconds stall_limit = std::chrono::seconds(30);  // without a single byte, also before the reply
-    std::optional<std::chrono::milliseconds> total_limit = {};         // for small answers only
+    std::optional<std::chrono::milliseconds> total_limit = {};         // for small answers only; spans redirects
     std::uint64_t max_body = 256 << 20;                                // send() refuses longer replies
 };
 
@@ -46,7 +47,7 @@ struct Response {
 // No complete reply: unknown host, refused or broken connection, time-out, forbidden address. what() says which.
 struct Error : std::runtime_error { using std::runtime_error::runtime_error; };
 
-// Answers with any status. Throws Error or base::Cancelled.
+// Answers with any status; redirects are followed. Throws Error or base::Cancelled. Not for the HTTP thread.
 Response send(const Request&, std::stop_token = {});
 
 // One transfer whose reply is handed over in pieces. All functions are called on the HTTP thread: they must be
@@ -56,7 +57,8 @@ struct Stream {
     std::function<void(std::string_view bytes)> bytes = {};
     std::function<void(std::exception_ptr failure)> done;    // once, always; null after a complete reply
 };
-// Returns at once. A stop request ends the transfer with base::Cancelled.
+// Returns at once. A stop request ends the transfer with base::Cancelled. There is no limit on how many run at once:
+// whoever has many files to fetch starts the next when one is done. Compressed transfer is not asked for.
 void start(Request, Stream, std::stop_token = {});
 
 std::string form(const std::vector<Header>& fields);     // application/x-www-form-urlencoded, blank as "+"

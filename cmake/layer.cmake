@@ -17,7 +17,8 @@ if(WARNINGS_ARE_ERRORS)
   add_compile_options(-Werror)
 endif()
 if(SANITIZE)
-  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer
+    -Wno-maybe-uninitialized)  # g++ warns wrongly with them
   add_link_options(-fsanitize=address,undefined)
 endif()
 

@@ -1,0 +1,201 @@
+#include "base/http.h"
+
+#include "testing/stand_in.h"
+
+#include <doctest/doctest.h>
+
+#include <atomic>
+#include <latch>
+#include <string>
+#include <vector>
+
+using namespace std::literals;
+using testing::Reply;
+using testing::StandIn;
+
+TEST_CASE("a request arrives as written and its reply comes back") {
+    StandIn server;
+    server.serve("/a", {.body = "text", .status = 418, .type = "text/plain", .headers = {{"X-Left", "3"}}});
+    const http::Response response = http::send({.url = server.url("/a?b=1&a=%2F&name=Größe 1"),
+                                                .method = "POST",
+                                                .headers = {{"Content-Type", "x/y"}, {"Empty", ""}},
+                                                .secret_headers = {{"x-api-key", "secret"}},
+                                                .body = "\0body"s,
+                                                .user_agent = "agent/1"});
+    CHECK(response.status == 418);
+    CHECK(!response.ok());
+    CHECK(response.body == "text");
+    CHECK(response.header("x-left") == "3");
+    CHECK(!response.header("x-right"));
+    REQUIRE(server.requests().size() == 1);
+    const testing::Request request = server.requests()[0];
+    CHECK(request.method == "POST");
+    CHECK(request.target == "/a?b=1&a=%2F&name=Gr%C3%B6%C3%9Fe%201");
+    CHECK(request.body == "\0body"s);
+    CHECK(request.header("content-type") == "x/y");
+    CHECK(request.header("X-Api-Key") == "secret");
+    CHECK(request.header("User-Agent") == "agent/1");
+}
+
+TEST_CASE("methods with and without a body") {
+    StandIn server;
+    server.serve("/", {.body = "text"});
+    for (const char* method : {"GET", "HEAD", "PUT", "PATCH", "DELETE"}) {
+        CAPTURE(method);
+        const http::Response response = http::send({.url = server.url("/"), .method = method});
+        CHECK(response.body == (method == "HEAD"sv ? "" : "text"));
+        CHECK(server.requests().back().method == method);
+        CHECK(server.requests().back().header("Content-Type").empty());
+    }
+}
+
+TEST_CASE("redirects keep secrets from other hosts") {
+    StandIn first, second;
+    first.serve("/same", testing::redirect("/away"));
+    first.serve("/away", testing::redirect(second.url("/back")));
+    second.serve("/back", testing::redirect(first.url("/end")));
+    first.serve("/end", {.body = "end"});
+    const http::Response response = http::send(
+        {.url = first.url("/same"), .headers = {{"X-Plain", "1"}}, .secret_headers = {{"X-Api-Key", "secret"}}});
+    CHECK(response.body == "end");
+    CHECK(response.url == first.url("/end"));
+    const struct {
+        StandIn& server;
+        const char *path, *secret;
+    } cases[] = {{first, "/same", "secret"}, {first, "/away", "secret"}, {second, "/back", ""}, {first, "/end", ""}};
+    for (const auto& c : cases) {
+        CAPTURE(c.path);
+        REQUIRE(c.server.requests(c.path).size() == 1);
+        CHECK(c.server.requests(c.path)[0].header("X-Api-Key") == c.secret);
+        CHECK(c.server.requests(c.path)[0].header("X-Plain") == "1");
+    }
+}
+
+TEST_CASE("what a redirect makes of a POST") {
+    StandIn server;
+    server.serve("/end", {.body = "end"});
+    const struct {
+        int status;
+        const char *method, *body;
+    } cases[] = {{301, "GET", ""}, {302, "GET", ""}, {303, "GET", ""}, {307, "POST", "b"}, {308, "POST", "b"}};
+    for (const auto& c : cases) {
+        CAPTURE(c.status);
+        server.forget_requests();
+        server.serve("/start", testing::redirect("/end", c.status));
+        CHECK(http::send({.url = server.url("/start"), .method = "POST", .body = "b"}).body == "end");
+        REQUIRE(server.requests("/end").size() == 1);
+        CHECK(server.requests("/end")[0].method == c.method);
+        CHECK(server.requests("/end")[0].body == c.body);
+    }
+}
+
+TEST_CASE("no reply, or not a whole one, is an error") {
+    StandIn server;
+    server.serve("/file", testing::redirect("file:///etc/passwd"));
+    server.serve("/round", testing::redirect("/round"));
+    server.serve("/cut", {.body = "0123456789", .cut_at = 5});
+    server.serve("/closed", {.status = 0});
+    server.serve("/late", {.hang = true});
+    server.serve("/stuck", {.body = "0123456789", .cut_at = 5, .hang = true});
+    server.serve("/long", {.body = std::string(1001, 'x')});
+    std::string refused;
+    {
+        StandIn closed;
+        refused = closed.url("/");
+    }
+    const struct {
+        std::string url;
+        const char* text;
+    } cases[] = {
+        {"file:///etc/passwd", "not a web address: file:///etc/passwd"},
+        {"mods/a.jar", "not a web address: mods/a.jar"},
+        {server.url("/file"), "not a web address: file:///etc/passwd"},
+        {server.url("/round"), "too many redirects"},
+        {server.url("/cut"), "transfer closed with 5 bytes remaining to read"},
+        {server.url("/closed"), "Empty reply from server"},
+        {server.url("/late"), "the server sent nothing for too long"},
+        {server.url("/stuck"), "the server sent nothing for too long"},
+        {server.url("/long"), "the reply is too long"},
+        {refused, nullptr},
+    };
+    for (const auto& c : cases) {
+        CAPTURE(c.url);
+        const http::Request request{.url = c.url, .stall_limit = 100ms, .max_body = 1000};
+        if (c.text) CHECK_THROWS_WITH_AS(http::send(request), c.text, http::Error);
+        else CHECK_THROWS_AS(http::send(request), http::Error);
+    }
+    CHECK_THROWS_WITH_AS(http::send({.url = server.url("/late"), .total_limit = 50ms}),
+                         "the server took too long to answer", http::Error);
+    CHECK_THROWS_AS(http::send({.url = server.url("/"), .headers = {{"X", "a\r\nY: b"}}}), http::Error);
+}
+
+TEST_CASE("a stop request ends a transfer that waits for data") {
+    StandIn server;
+    std::stop_source stop;
+    server.answer("/", [&](const testing::Request&) {
+        stop.request_stop();
+        return Reply{.hang = true};
+    });
+    CHECK_THROWS_AS(http::send({.url = server.url("/")}, stop.get_token()), base::Cancelled);
+    CHECK_THROWS_AS(http::send({.url = server.url("/")}, stop.get_token()), base::Cancelled);
+    CHECK(server.requests().size() == 1);
+}
+
+TEST_CASE("streams hand over the reply in pieces") {
+    StandIn server;
+    const std::string large(3'000'000, 'x');
+    server.serve("/large", {.body = large});
+    server.serve("/start", testing::redirect("/large"));
+    std::string body;
+    std::vector<std::string> lengths;
+    std::latch done(1);
+    http::Stream stream;
+    stream.head = [&](const http::Response& head) { lengths.push_back(head.header("content-length").value()); };
+    stream.bytes = [&](std::string_view bytes) { body += bytes; };
+    stream.done = [&](std::exception_ptr failure) {
+        CHECK(!failure);
+        done.count_down();
+    };
+    http::start({.url = server.url("/start")}, stream);
+    done.wait();
+    CHECK(lengths == std::vector{"3000000"s});
+    CHECK(body == large);
+
+    std::latch failed(1);
+    stream.bytes = [](std::string_view) { throw std::runtime_error("disk full"); };
+    stream.done = [&](std::exception_ptr failure) {
+        CHECK_THROWS_WITH(std::rethrow_exception(failure), "disk full");
+        failed.count_down();
+    };
+    http::start({.url = server.url("/large")}, stream);
+    failed.wait();
+}
+
+TEST_CASE("many transfers share few connections") {
+    StandIn server;
+    server.serve("/*", {.body = "small"});
+    constexpr int files = 2000, at_once = 8;
+    std::atomic<int> begun = 0, good = 0;
+    std::latch done(files);
+    std::function<void()> next = [&] {
+        const int file = begun++;
+        if (file >= files) return;
+        http::start({.url = server.url("/" + std::to_string(file))}, {.done = [&](std::exception_ptr failure) {
+                        good += !failure;
+                        next();
+                        done.count_down();
+                    }});
+    };
+    for (int i = 0; i < at_once; ++i) next();
+    done.wait();
+    CHECK(good == files);
+    CHECK(server.requests().size() == files);
+    CHECK(server.connections() <= at_once);
+}
+
+TEST_CASE("texts of requests and replies") {
+    CHECK(http::form({{"a b", "c&d"}, {"scope", "x+y é"}}) == "a+b=c%26d&scope=x%2By+%C3%A9");
+    CHECK(http::percent_encode("1.14 Pre/5~") == "1.14%20Pre%2F5~");
+    CHECK(http::reason(404) == "404 Not Found");
+    CHECK(http::reason(599) == "599 <unknown status code>");
+}

@@ -1,0 +1,118 @@
+#include "base/http.h"
+
+#include <algorithm>
+
+namespace http {
+namespace {
+
+constexpr std::string_view letters_and_digits = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";
+
+void encode(std::string_view text, std::string_view kept, std::string& out) {
+    constexpr char digits[] = "0123456789ABCDEF";
+    for (const unsigned char c : text) {
+        if (letters_and_digits.find(static_cast<char>(c)) != std::string_view::npos ||
+            kept.find(static_cast<char>(c)) != std::string_view::npos) {
+            out += static_cast<char>(c);
+        } else {
+            out += {'%', digits[c >> 4], digits[c & 15]};
+        }
+    }
+}
+
+constexpr std::pair<int, std::string_view> reasons[] = {
+    {100, "Continue"},
+    {101, "Switching Protocols"},
+    {102, "Processing"},
+    {200, "OK"},
+    {201, "Created"},
+    {202, "Accepted"},
+    {203, "Non Authoritative Information"},
+    {204, "No Content"},
+    {205, "Reset Content"},
+    {206, "Partial Content"},
+    {207, "Multi-Status"},
+    {208, "Already Reported"},
+    {226, "IM Used"},
+    {300, "Multiple Choices"},
+    {301, "Moved Permanently"},
+    {302, "Found"},
+    {303, "See Other"},
+    {304, "Not Modified"},
+    {305, "Use Proxy"},
+    {307, "Temporary Redirect"},
+    {308, "Permanent Redirect"},
+    {400, "Bad Request"},
+    {401, "Unauthorized"},
+    {402, "Payment Required"},
+    {403, "Forbidden"},
+    {404, "Not Found"},
+    {405, "Method Not Allowed"},
+    {406, "Not Acceptable"},
+    {407, "Proxy Authentication Required"},
+    {408, "Request Timeout"},
+    {409, "Conflict"},
+    {410, "Gone"},
+    {411, "Length Required"},
+    {412, "Precondition Failed"},
+    {413, "Payload Too Large"},
+    {414, "URI Too Long"},
+    {415, "Unsupported Media Type"},
+    {416, "Range Not Satisfiable"},
+    {417, "Expectation Failed"},
+    {418, "I'm a teapot"},
+    {421, "Misdirected Request"},
+    {422, "Unprocessable Entity"},
+    {423, "Locked"},
+    {424, "Failed Dependency"},
+    {426, "Upgrade Required"},
+    {428, "Precondition Required"},
+    {429, "Too Many Requests"},
+    {431, "Request Header Fields Too Large"},
+    {451, "Unavailable For Legal Reasons"},
+    {500, "Internal Server Error"},
+    {501, "Not Implemented"},
+    {502, "Bad Gateway"},
+    {503, "Service Unavailable"},
+    {504, "Gateway Timeout"},
+    {505, "HTTP Version Not Supported"},
+    {506, "Variant Also Negotiates"},
+    {507, "Insufficient Storage"},
+    {508, "Loop Detected"},
+    {510, "Not Extended"},
+    {511, "Network Authentication Required"},
+};
+
+}  // namespace
+
+std::optional<std::string> Response::header(std::string_view lower_case_name) const {
+    for (const auto& [name, value] : headers)
+        if (name == lower_case_name) return value;
+    return std::nullopt;
+}
+
+std::string percent_encode(std::string_view text) {
+    std::string out;
+    encode(text, "-._~", out);
+    return out;
+}
+
+std::string form(const std::vector<Header>& fields) {
+    std::string out;
+    for (const auto& [name, value] : fields) {
+        if (!out.empty()) out += '&';
+        const std::size_t begin = out.size();
+        encode(name, "*-._ ", out);
+        out += '=';
+        encode(value, "*-._ ", out);
+        std::replace(out.begin() + static_cast<std::ptrdiff_t>(begin), out.end(), ' ', '+');
+    }
+    return out;
+}
+
+std::string reason(int status) {
+    const auto known = std::ranges::find(reasons, status, &std::pair<int, std::string_view>::first);
+    const std::string_view text = known == std::end(reasons) ? "<unknown status code>" : known->second;
+    return std::to_string(status) + " " + std::string(text);
+}
+
+}  // namespace http

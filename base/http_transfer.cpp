@@ -1,0 +1,227 @@
+#include "base/http_transfer.h"
+
+#include <algorithm>
+
+#include <sys/socket.h>
+
+namespace http {
+namespace {
+
+constexpr int most_redirects = 10;
+
+std::string lower_case(std::string_view text) {
+    std::string out(text);
+    std::ranges::transform(out, out.begin(),
+                           [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; });
+    return out;
+}
+
+std::string_view trimmed(std::string_view text) {
+    const std::size_t first = text.find_first_not_of(" \t\r\n");
+    if (first == std::string_view::npos) return {};
+    return text.substr(first, text.find_last_not_of(" \t\r\n") - first + 1);
+}
+
+// Blanks and non-ASCII characters in the path as servers expect them; addresses in documents often hold them as they
+// are.
+std::string clean_url(std::string_view url) {
+    const std::string scheme = lower_case(url.substr(0, url.find(':')));
+    const std::size_t host = scheme.size() + 3;
+    if ((scheme != "http" && scheme != "https") || url.size() <= host || url.substr(scheme.size(), 3) != "://")
+        throw Error("not a web address: " + std::string(url));
+    const std::size_t path = std::min(url.find_first_of("/?#", host), url.size());
+    std::string out(url.substr(0, path));
+    for (const char c : url.substr(path)) {
+        if (static_cast<unsigned char>(c) <= ' ' || static_cast<unsigned char>(c) >= 0x7f)
+            out += percent_encode({&c, 1});
+        else out += c;
+    }
+    return out;
+}
+
+// Scheme, host and port: to whom a request is entrusted.
+std::string origin(const std::string& url) {
+    CURLU* parts = curl_url();
+    std::string out;
+    if (curl_url_set(parts, CURLUPART_URL, url.c_str(), 0) == CURLUE_OK) {
+        for (const CURLUPart part : {CURLUPART_SCHEME, CURLUPART_HOST, CURLUPART_PORT}) {
+            char* text = nullptr;
+            if (curl_url_get(parts, part, &text, CURLU_DEFAULT_PORT) == CURLUE_OK) out += lower_case(text) + ' ';
+            curl_free(text);
+        }
+    }
+    curl_url_cleanup(parts);
+    return out;
+}
+
+}  // namespace
+
+struct Callbacks {
+    // Runs what may throw where libcurl, which is written in C, called.
+    template <class Work>
+    static bool guarded(Transfer& transfer, Work work) {
+        try {
+            transfer.last_byte_ = Clock::now();
+            work();
+            return true;
+        } catch (...) {
+            transfer.thrown_ = std::current_exception();
+            return false;
+        }
+    }
+
+    static std::size_t header(char* bytes, std::size_t, std::size_t size, void* data) {
+        auto& transfer = *static_cast<Transfer*>(data);
+        return guarded(transfer, [&] { transfer.read_header_line({bytes, size}); }) ? size : 0;
+    }
+
+    static std::size_t body(char* bytes, std::size_t, std::size_t size, void* data) {
+        auto& transfer = *static_cast<Transfer*>(data);
+        if (!transfer.redirect_.empty() || !transfer.stream_.bytes) return size;
+        return guarded(transfer, [&] { transfer.stream_.bytes({bytes, size}); }) ? size : 0;
+    }
+
+    static int connected(void* data, char*, char*, int, int) {
+        auto& transfer = *static_cast<Transfer*>(data);
+        transfer.connected_ = true;
+        transfer.last_byte_ = Clock::now();
+        return CURL_PREREQFUNC_OK;
+    }
+
+    // Child processes must not inherit connections.
+    static curl_socket_t open_socket(void*, curlsocktype, curl_sockaddr* address) {
+        return ::socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol);
+    }
+};
+
+Transfer::Transfer(Request request, Stream stream, std::stop_token stop, std::function<void()> wake, bool compressed)
+    : request_(std::move(request)), stream_(std::move(stream)), stop_(std::move(stop)), compressed_(compressed),
+      began_(Clock::now()), on_stop_(stop_, std::move(wake)) {}
+
+Transfer::~Transfer() { curl_slist_free_all(headers_); }
+
+void Transfer::add_header(const Header& header) {
+    const auto& [name, value] = header;
+    if (name.empty() || (name + value).find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos)
+        throw Error("the header '" + name + "' is not valid");
+    const std::string line = value.empty() ? name + ";" : name + ": " + value;
+    headers_ = curl_slist_append(headers_, line.c_str());
+}
+
+void Transfer::prepare(CURL* easy) {
+    easy_ = easy;
+    reply_ = {};
+    connected_ = false;
+    sent_ = 0;
+    last_byte_ = Clock::now();
+    request_.url = clean_url(request_.url);
+    reply_.url = request_.url;
+
+    curl_slist_free_all(std::exchange(headers_, nullptr));
+    const auto is_content_type = [](const Header& header) { return lower_case(header.first) == "content-type"; };
+    if (std::ranges::none_of(request_.headers, is_content_type))
+        headers_ = curl_slist_append(headers_, "Content-Type:");
+    headers_ = curl_slist_append(headers_, "Expect:");  // would cost a round trip
+    for (const Header& header : request_.headers) add_header(header);
+    for (const Header& header : request_.secret_headers) add_header(header);
+
+    const auto set = [&](CURLoption option, auto value) { curl_easy_setopt(easy, option, value); };
+    curl_easy_reset(easy);
+    set(CURLOPT_URL, request_.url.c_str());
+    set(CURLOPT_PROTOCOLS_STR, "http,https");
+    if (request_.method == "HEAD") {
+        set(CURLOPT_NOBODY, 1L);
+    } else if (request_.method != "GET" || !request_.body.empty()) {
+        set(CURLOPT_POSTFIELDS, request_.body.data());
+        set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request_.body.size()));
+        set(CURLOPT_CUSTOMREQUEST, request_.method.c_str());
+    }
+    set(CURLOPT_HTTPHEADER, headers_);
+    if (!request_.user_agent.empty()) set(CURLOPT_USERAGENT, request_.user_agent.c_str());
+    if (compressed_) set(CURLOPT_ACCEPT_ENCODING, "");  // all that libcurl can undo
+    set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
+    set(CURLOPT_CONNECTTIMEOUT_MS, static_cast<long>(request_.connect_limit.count()));
+    set(CURLOPT_BUFFERSIZE, 64L << 10);
+    set(CURLOPT_NOSIGNAL, 1L);
+    set(CURLOPT_QUICK_EXIT, 1L);  // else ending a transfer waits for the name server
+    set(CURLOPT_ERRORBUFFER, error_text_.data());
+    set(CURLOPT_PRIVATE, this);
+    set(CURLOPT_HEADERFUNCTION, &Callbacks::header);
+    set(CURLOPT_HEADERDATA, this);
+    set(CURLOPT_WRITEFUNCTION, &Callbacks::body);
+    set(CURLOPT_WRITEDATA, this);
+    set(CURLOPT_PREREQFUNCTION, &Callbacks::connected);
+    set(CURLOPT_PREREQDATA, this);
+    set(CURLOPT_OPENSOCKETFUNCTION, &Callbacks::open_socket);
+}
+
+void Transfer::read_header_line(std::string_view line) {
+    if (head_given_) return;  // trailers after the body
+    if (line.starts_with("HTTP/")) {
+        reply_.headers.clear();
+        const std::string_view status = line.substr(std::min(line.find(' ') + 1, line.size()));
+        reply_.status = std::atoi(std::string(status.substr(0, 3)).c_str());
+        return;
+    }
+    line = trimmed(line);
+    if (!line.empty()) {
+        const std::size_t colon = line.find(':');
+        if (colon == std::string_view::npos) return;
+        reply_.headers.emplace_back(lower_case(trimmed(line.substr(0, colon))), trimmed(line.substr(colon + 1)));
+        return;
+    }
+    const int status = reply_.status;
+    if (status < 200) return;  // the true reply follows
+    if (status == 301 || status == 302 || status == 303 || status == 307 || status == 308) {
+        redirect_ = reply_.header("location").value_or("");
+        if (!redirect_.empty()) return;
+    }
+    head_given_ = true;
+    if (stream_.head) stream_.head(reply_);
+}
+
+bool Transfer::follow_redirect() {
+    if (redirect_.empty()) return false;
+    if (++redirects_ > most_redirects) throw Error("too many redirects");
+    redirect_.clear();
+    char* target = nullptr;  // made absolute
+    curl_easy_getinfo(easy_, CURLINFO_REDIRECT_URL, &target);
+    if (!target) throw Error("the server redirects to a malformed address");
+    std::string url = target;
+
+    if (origin(url) != origin(request_.url)) request_.secret_headers.clear();
+    request_.url = std::move(url);
+    if (reply_.status == 303 || (reply_.status <= 302 && request_.method == "POST")) {
+        if (request_.method != "HEAD") request_.method = "GET";
+        request_.body.clear();
+        std::erase_if(request_.headers, [](const Header& h) { return lower_case(h.first) == "content-type"; });
+    }
+    return true;
+}
+
+std::exception_ptr Transfer::failure(CURLcode code) const {
+    if (thrown_) return thrown_;
+    if (code == CURLE_OK) return nullptr;
+    return std::make_exception_ptr(Error(error_text_[0] ? error_text_.data() : curl_easy_strerror(code)));
+}
+
+void Transfer::done(std::exception_ptr failure) { stream_.done(std::move(failure)); }
+
+Clock::time_point Transfer::check(Clock::time_point now) {
+    base::throw_if_cancelled(stop_);
+    auto next = Clock::time_point::max();
+    if (request_.total_limit) {
+        next = began_ + *request_.total_limit;
+        if (next <= now) throw Error("the server took too long to answer");
+    }
+    if (connected_) {
+        curl_off_t sent = 0;
+        curl_easy_getinfo(easy_, CURLINFO_SIZE_UPLOAD_T, &sent);
+        if (std::exchange(sent_, sent) != sent) last_byte_ = now;
+        if (last_byte_ + request_.stall_limit <= now) throw Error("the server sent nothing for too long");
+    }
+    // While connecting, libcurl watches the limit.
+    return std::min(next, (connected_ ? last_byte_ : now) + request_.stall_limit);
+}
+
+}  // namespace http

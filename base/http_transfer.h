@@ -1,0 +1,57 @@
+// One request on its way, redirects included. For http.cpp alone.
+#pragma once
+
+#include "base/http.h"
+
+#include <array>
+
+#include <curl/curl.h>
+
+namespace http {
+
+using Clock = std::chrono::steady_clock;
+
+class Transfer {
+public:
+    // `wake` is called when a stop is requested.
+    Transfer(Request, Stream, std::stop_token, std::function<void()> wake, bool compressed);
+    ~Transfer();
+    Transfer(const Transfer&) = delete;
+
+    // Everything below happens on the HTTP thread.
+    void prepare(CURL* easy);  // for the first request, or the one after a redirect; throws Error
+    bool follow_redirect();    // true: to be prepared again for the address that the reply named
+    std::exception_ptr failure(CURLcode) const;
+    void done(std::exception_ptr);
+
+    // Throws base::Cancelled or Error when the transfer must end now; else answers when to ask again.
+    Clock::time_point check(Clock::time_point now);
+
+private:
+    friend struct Callbacks;
+
+    void add_header(const Header&);
+    void read_header_line(std::string_view line);
+
+    Request request_;
+    Stream stream_;
+    const std::stop_token stop_;
+    const bool compressed_;
+
+    CURL* easy_ = nullptr;
+    curl_slist* headers_ = nullptr;
+    std::array<char, CURL_ERROR_SIZE> error_text_ = {};
+    Response reply_;
+    std::string redirect_;  // where the reply leads; its body is dropped
+    int redirects_ = 0;
+    bool head_given_ = false;
+    std::exception_ptr thrown_;  // by one of the caller's functions
+
+    bool connected_ = false;
+    Clock::time_point began_, last_byte_;
+    curl_off_t sent_ = 0;
+
+    std::stop_callback<std::function<void()>> on_stop_;  // last: may call at once
+};
+
+}  // namespace http

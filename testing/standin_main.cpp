@@ -1,0 +1,27 @@
+// standin FOLDER SERVICES: serves the files of FOLDER in place of every remote service, writes a services.json for
+// VORNICK_SERVICES to SERVICES, and prints its port when it is ready. FOLDER/fabric/versions/game, for instance, is
+// what the service named "fabric" answers at /versions/game. Ends with its standard input.
+
+#include "base/file.h"
+#include "testing/stand_in.h"
+
+#include <cstdio>
+#include <exception>
+
+int main(int count, char** arguments) try {
+    if (count != 3) {
+        std::fputs("usage: standin FOLDER SERVICES\n", stderr);
+        return 2;
+    }
+    testing::StandIn server;
+    server.serve_folder("/", arguments[1]);
+    // Services whose documents are made up rather than stored: one function each, in a file of its own, called here.
+
+    base::replace_file(arguments[2], server.services());
+    std::printf("%d\n", server.port());
+    std::fflush(stdout);
+    while (std::getchar() != EOF) {}
+} catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    return 1;
+}
