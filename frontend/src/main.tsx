@@ -2,4 +2,12 @@ import { createRoot } from 'react-dom/client'
 import { AppRoot } from './app/AppRoot'
 import './theme/theme.css'
 
+if (import.meta.env.DEV && !window.native) window.native = (await import('../dev/native')).native
+
+// Only text fields have a menu of the browser's own.
+addEventListener('contextmenu', event => {
+  const field = event.target instanceof Element && event.target.closest('input, textarea, [contenteditable]')
+  if (!field) event.preventDefault()
+})
+
 createRoot(document.getElementById('root')!).render(<AppRoot />)

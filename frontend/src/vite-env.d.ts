@@ -1,1 +1,10 @@
-declare const __SERVICES__: Record<'website' | 'avatar' | 'modrinthWeb' | 'curseforgeWeb' | 'logPasteName', string>
+import 'react'
+
+declare global {
+  const __SERVICES__: Record<'website' | 'avatar' | 'modrinthWeb' | 'curseforgeWeb' | 'logPasteName', string>
+}
+declare module 'react' {
+  interface CSSProperties {
+    [variable: `--${string}`]: string | number
+  }
+}

@@ -1,3 +1,140 @@
+import { useEffect } from 'react'
+import { AccountSwitcher } from '../features/accounts/AccountSwitcher'
+import { TranslationScope } from '../i18n/TranslationScope'
+import { isDesktopShell } from '../native/transport'
+import { addOfflineAccount, removeAccount, startMicrosoftLogin, useAccounts } from '../state/accounts'
+import { flushInstances, useInstances } from '../state/instances'
+import { stopGame, useOperations } from '../state/operations'
+import { flushSettings, useSettings } from '../state/settings'
+import { openInstanceSettings, showView, useUi } from '../state/ui'
+import { applyAccent } from '../theme/accent'
+import { applyLook } from '../theme/themes'
+import { cacheImages } from '../ui/images'
+import { addToStack, escapeLayer } from '../ui/layers'
+import { chooseAccount, DialogHost, openLog } from './dialogs'
+import { ErrorBanner } from './ErrorBanner'
+import { listenToNative } from './eventHandlers'
+import { Sidebar } from './Sidebar'
+import { loadShared } from './startup'
+import { TitleBar } from './TitleBar'
+import { ToastStack } from './ToastStack'
+import { TooltipLayer } from './TooltipLayer'
+import { needsInstance, viewTable } from './viewTable'
+
 export function AppRoot() {
-  return <h1 className="font-mc p-8 text-2xl">Vornick Launcher</h1>
+  const settings = useSettings(state => state.settings)
+  useLook()
+  useViewGuard()
+  useImageCache()
+  useEffect(() => {
+    if (!isDesktopShell()) return
+    void loadShared()
+    return listenToNative()
+  }, [])
+  useEffect(() => {
+    const save = () => void Promise.all([flushSettings(), flushInstances()])
+    addEventListener('pagehide', save)
+    addEventListener('keydown', leavePlayView)
+    return () => {
+      removeEventListener('pagehide', save)
+      removeEventListener('keydown', leavePlayView)
+    }
+  }, [])
+
+  return (
+    <TranslationScope locale={settings?.locale ?? 'en'} pseudo={settings?.pseudo_localize ?? false}>
+      <div className="flex h-full flex-col">
+        <TitleBar />
+        <div ref={element => (element ? addToStack(element) : undefined)} className="flex min-h-0 flex-1">
+          <Navigation />
+          <main className="mr-2 mb-2 flex min-w-0 flex-1 flex-col overflow-hidden rounded-2xl border border-edge bg-ink-900">
+            <ErrorBanner />
+            <CurrentView />
+          </main>
+        </div>
+      </div>
+      <DialogHost />
+      <ToastStack />
+      <TooltipLayer />
+    </TranslationScope>
+  )
+}
+
+function Navigation() {
+  const view = useUi(ui => ui.view)
+  const { instances, selectedId } = useInstances()
+  const running = useOperations(state => state.running)
+  const { accounts, avatarVersion, recheck } = useAccounts()
+  const selected = instances.find(instance => instance.id === selectedId)
+  return (
+    <Sidebar
+      view={view}
+      onChange={showView}
+      running={running.size > 0}
+      onStop={stopGame}
+      onViewLogs={live => {
+        const id = live && !running.has(selectedId ?? '') ? [...running][0] : selectedId
+        if (id) openLog(id, live)
+      }}
+      activeName={selected?.name ?? null}
+      onActiveClick={() => selected && openInstanceSettings(selected.id)}
+      hasInstance={selected !== undefined}
+      footer={
+        <AccountSwitcher
+          accounts={accounts}
+          avatarVersion={avatarVersion}
+          overrideId={selected?.account_override ?? null}
+          recheck={recheck}
+          onSelect={chooseAccount}
+          onRemove={removeAccount}
+          onMicrosoftLogin={startMicrosoftLogin}
+          onAddOffline={addOfflineAccount}
+        />
+      }
+    />
+  )
+}
+
+function CurrentView() {
+  const view = useUi(ui => ui.view)
+  const loaded = useSettings(state => state.settings !== null)
+  const { component: View } = viewTable.find(row => row.id === view)!
+  return (
+    <div key={view} className="view-anim min-h-0 flex-1">
+      {loaded && <View />}
+    </div>
+  )
+}
+
+/** Leaves a view whose instance is gone. */
+function useViewGuard() {
+  const view = useUi(ui => ui.view)
+  const loaded = useSettings(state => state.settings !== null)
+  const hasInstance = useInstances(state => state.instances.some(instance => instance.id === state.selectedId))
+  useEffect(() => {
+    if (loaded && !hasInstance && needsInstance(view)) showView('instances')
+  }, [loaded, hasInstance, view])
+}
+
+function useLook() {
+  const settings = useSettings(state => state.settings)
+  const theme = settings?.theme || 'system'
+  const reduceMotion = settings?.reduce_motion ?? false
+  const highContrast = settings?.high_contrast ?? false
+  const accent = settings?.accent_color
+  useEffect(() => applyLook({ theme, reduceMotion, highContrast }), [theme, reduceMotion, highContrast])
+  useEffect(() => applyAccent(accent), [accent])
+}
+
+/** Keeps copies of the instances' pictures, for when their sources are gone. */
+function useImageCache() {
+  const instances = useInstances(state => state.instances)
+  useEffect(() => {
+    cacheImages(instances.flatMap(({ icon, banner, logo }) => [icon, banner, logo]).filter(value => value !== null))
+  }, [instances])
+}
+
+/** The page's only listener for Escape: what lies on top goes first, then the play view. */
+function leavePlayView(event: KeyboardEvent) {
+  if (event.key === 'Escape' && !escapeLayer() && useUi.getState().view === 'play') showView('instances')
 }

@@ -1,0 +1,118 @@
+// Stands in for the launcher's window while the page is developed in a browser (`npm run dev`). It answers what the
+// present views ask. The address can vary it: ?theme=ambrel-light, ?empty, ?many=300, ?slow.
+import type { Commands, Events } from '../src/native/commands'
+import type { AccountStore, Instance, LaunchStage } from '../src/native/records'
+import { instance, instances as someInstances, log, settings as someSettings } from './fixtures'
+
+const wish = new URLSearchParams(location.search)
+const wait = (time: number) => new Promise(done => setTimeout(done, time))
+
+let settings = { ...someSettings, theme: wish.get('theme') ?? someSettings.theme, accent_color: wish.get('accent') }
+let instances: Instance[] = wish.has('empty') ? [] : someInstances
+for (let i = 0; i < Number(wish.get('many')); i++) instances.push(instance({ id: `many-${i}`, name: `Instance ${i}` }))
+let accounts: AccountStore = {
+  accounts: wish.has('empty') ? [] : [{ id: 'a1', username: 'Juniper', uuid: '', kind: 'offline' }],
+  selected: 'a1',
+}
+const running = new Set<string>()
+const cancelled = new Set<string>()
+
+const handlers = new Map<string, Set<(payload: never) => void>>()
+function emit<E extends keyof Events>(event: E, payload: Events[E]) {
+  handlers.get(event)?.forEach(handler => handler(payload as never))
+}
+
+async function play(id: string) {
+  const stages: LaunchStage[] = ['resolving', 'loading_version', 'downloading', 'installing_loader', 'launching']
+  for (const stage of stages)
+    for (let step = 1; step <= 8 && !cancelled.has(id); step++) {
+      const total = stage === 'downloading' ? 3200 : null
+      const message = total ? `${step * 400} of ${total} files` : ''
+      emit('launch://progress', { instance_id: id, stage, message, current: step * 400, total })
+      await wait(150)
+    }
+  if (cancelled.delete(id))
+    return emit('launch://exited', { instance_id: id, code: null, error: null, needs_relogin: false, cancelled: true })
+  running.add(id)
+  emit('launch://started', id)
+}
+
+const find = (id: string) => {
+  const found = instances.find(one => one.id === id)
+  if (!found) throw `instance '${id}' was not found`
+  return found
+}
+
+const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => unknown } = {
+  get_settings: () => settings,
+  default_settings: () => someSettings,
+  save_settings: args => void (settings = { ...args.settings }),
+  get_instances: () => instances,
+  get_instance: ({ id }) => find(id),
+  update_instance: args =>
+    void (instances = instances.map(one => (one.id === args.instance.id ? args.instance : one))),
+  delete_instance: ({ instanceId }) => void (instances = instances.filter(one => one.id !== instanceId)),
+  set_active_instance: ({ instanceId }) => void (settings.selected_instance = instanceId),
+  create_custom_instance: ({ name, minecraftVersion, loader }) => {
+    const kind = loader === 'neoforge' ? 'neo_forge' : (loader as Instance['loader'])
+    const fresh = instance({ id: `new-${Date.now()}`, name, minecraft_version: minecraftVersion, loader: kind })
+    instances = [...instances, fresh]
+    return fresh
+  },
+
+  get_accounts: () => accounts,
+  select_account: ({ id }) => (accounts = { ...accounts, selected: id }),
+  remove_account: ({ id }) => (accounts = { ...accounts, accounts: accounts.accounts.filter(one => one.id !== id) }),
+  add_offline_account: ({ username }) => {
+    if (!/^\w{3,16}$/.test(username)) throw 'a name has 3 to 16 letters, digits or underscores'
+    const account = { id: username, username, uuid: '', kind: 'offline' as const }
+    return (accounts = { accounts: [...accounts.accounts, account], selected: username })
+  },
+  account_status: () => 'ok',
+  start_microsoft_login: async () => {
+    await wait(800)
+    const code = { user_code: 'KRT9 W2LM', verification_uri: 'https://example.org', message: '' }
+    emit('auth://microsoft', { phase: 'code', ...code })
+  },
+
+  launch: ({ instanceId }) => void play(instanceId),
+  cancel_op: ({ instanceId }) => void cancelled.add(instanceId),
+  get_running: () => [...running],
+  stop: ({ instanceId }) => {
+    running.delete(instanceId)
+    emit('launch://exited', { instance_id: instanceId, code: 1, error: null, needs_relogin: false, cancelled: false })
+  },
+
+  minecraft_versions: ({ includeSnapshots }) =>
+    ['1.21.4', '25w03a', '1.21.1', '1.20.1', '1.12.2', '1.7.10']
+      .map(id => ({ id, kind: id.includes('w') ? 'snapshot' : 'release' }))
+      .filter(({ kind }) => includeSnapshots || kind === 'release'),
+  loader_versions: ({ minecraftVersion }) =>
+    minecraftVersion === '1.7.10' ? [] : ['0.16.9', '0.16.8', '0.16.0-beta.1'].map(version => ({ version, stable: !version.includes('beta') })),
+  supported_loaders: ({ minecraftVersion }) =>
+    minecraftVersion === '1.7.10' ? ['vanilla', 'forge'] : ['vanilla', 'fabric', 'quilt', 'forge', 'neoforge'],
+  java_info: () => ({ system: null, runtimes: [], required_major: 21, policy: 'auto', custom_path: null }),
+
+  read_log: () => log,
+  tail_log: ({ offset }) => ({ content: log.slice(offset), offset: log.length, reset: offset === 0 }),
+  upload_log: () => ({ id: 'x7Kq', url: 'https://example.org/x7Kq', raw: '' }),
+  list_worlds: () => [],
+  list_servers: () => [],
+  list_export_configs: () => [],
+  window_is_maximized: () => false,
+  app_version: () => '0.7.0',
+}
+
+export const native: NonNullable<Window['native']> = {
+  async call(name, args) {
+    await wait(wish.has('slow') ? 1200 : 5)
+    const command = commands[name as keyof Commands] as ((args: object) => unknown) | undefined
+    if (!command) throw `the stand-in has no command "${name}"`
+    return structuredClone((await command(args)) ?? null)
+  },
+  on(event, handler) {
+    if (!handlers.has(event)) handlers.set(event, new Set())
+    handlers.get(event)!.add(handler)
+    return () => void handlers.get(event)!.delete(handler)
+  },
+}

@@ -1,0 +1,105 @@
+import { ScrollText, Square } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { useTranslate } from '../i18n/TranslationScope'
+import type { ViewId } from '../state/ui'
+import { Button } from '../ui/Button'
+import { BrandLogo } from '../ui/layout'
+import { viewTable } from './viewTable'
+
+interface SidebarProps {
+  view: ViewId
+  onChange: (view: ViewId) => void
+  /** Whether any game runs. */
+  running: boolean
+  onStop: () => void
+  /** With true for the live log, false for that of the last game. */
+  onViewLogs: (live: boolean) => void
+  activeName: string | null
+  onActiveClick: () => void
+  hasInstance: boolean
+  footer: ReactNode
+}
+
+export function Sidebar(props: SidebarProps) {
+  const { view, onChange, running, onStop, onViewLogs, activeName, onActiveClick, hasInstance, footer } = props
+  const t = useTranslate()
+  return (
+    <nav className="flex w-52 shrink-0 flex-col gap-3 px-3 pt-2 pb-3">
+      <div className="flex h-11 items-center gap-2.5 px-2">
+        <BrandLogo size={30} />
+        <span className="font-mc leading-none">
+          <span className="block text-xl leading-5 font-semibold text-fg">Vornick</span>
+          <span className="block text-2xs leading-3 text-muted">{t('sidebar.brandSub')}</span>
+        </span>
+      </div>
+
+      {activeName !== null && (
+        <button
+          type="button"
+          title={t('sidebar.openInstanceSettings')}
+          onClick={onActiveClick}
+          className="rounded-[10px] border border-edge bg-ink-900 px-3 py-2 text-left transition-colors hover:bg-ink-800"
+        >
+          <span className="block text-2xs text-muted">{t('sidebar.instanceLabel')}</span>
+          <span className={`block truncate font-medium ${running ? 'text-patina-400' : 'text-fg'}`}>{activeName}</span>
+        </button>
+      )}
+
+      <ul className="flex flex-col gap-0.5">
+        {viewTable.map(({ id, entry, needsInstance }) => {
+          if (!entry) return null
+          const active = id === view || (id === 'instances' && view === 'instance-settings')
+          const disabled = needsInstance && !hasInstance
+          return (
+            <li key={id}>
+              <button
+                type="button"
+                aria-current={active ? 'page' : undefined}
+                aria-disabled={disabled}
+                title={disabled ? t('sidebar.selectInstanceFirst') : undefined}
+                onClick={() => disabled || onChange(id)}
+                className="group relative flex h-9 w-full items-center gap-3 rounded-control px-3 text-muted transition-colors not-aria-disabled:hover:bg-fg/5 not-aria-disabled:hover:text-fg aria-disabled:opacity-45 aria-[current]:bg-fg/8 aria-[current]:font-medium aria-[current]:text-fg"
+              >
+                <span className="absolute left-0 h-4 w-[3px] scale-y-0 rounded-full bg-ambrel-500 transition-transform duration-200 ease-out-soft group-aria-[current]:scale-y-100" />
+                <entry.icon className="size-4 group-aria-[current]:text-accent" />
+                {t(entry.label)}
+              </button>
+            </li>
+          )
+        })}
+      </ul>
+
+      <div className="mt-auto flex flex-col gap-2">
+        {running ? (
+          <div className="rise rounded-[10px] border border-patina-500/30 bg-patina-500/10 p-2.5">
+            <p className="mb-2 flex items-center gap-2 px-0.5 text-xs font-medium text-patina-400">
+              <span className="size-2 animate-pulse rounded-full bg-patina-400" />
+              {t('sidebar.gameRunning')}
+            </p>
+            <div className="grid grid-cols-2 gap-1.5">
+              <Button size="sm" icon={<ScrollText />} title={t('sidebar.viewLiveLogs')} onClick={() => onViewLogs(true)}>
+                {t('sidebar.logs')}
+              </Button>
+              <Button size="sm" icon={<Square fill="currentColor" />} title={t('sidebar.stopGame')} onClick={onStop}>
+                {t('sidebar.stop')}
+              </Button>
+            </div>
+          </div>
+        ) : (
+          hasInstance && (
+            <Button
+              variant="quiet"
+              icon={<ScrollText />}
+              title={t('sidebar.viewPrevLog')}
+              onClick={() => onViewLogs(false)}
+              className="justify-start! px-3! font-normal!"
+            >
+              {t('sidebar.viewLastLog')}
+            </Button>
+          )
+        )}
+        {footer}
+      </div>
+    </nav>
+  )
+}

@@ -1,0 +1,76 @@
+import { useState } from 'react'
+import { AccountOverrideDialog } from '../features/accounts/AccountOverrideDialog'
+import { MicrosoftSignInDialog } from '../features/accounts/MicrosoftSignInDialog'
+import { AddInstanceDialog } from '../features/add-instance/AddInstanceDialog'
+import { LogUploadDialog } from '../features/logs/LogUploadDialog'
+import { LogViewer } from '../features/logs/LogViewer'
+import type { Instance } from '../native/records'
+import { call, errorText } from '../native/transport'
+import { selectAccount, setSignIn, useAccounts } from '../state/accounts'
+import { findInstance, patchInstance, refreshInstances, selectInstance, useInstances } from '../state/instances'
+import { clearError, closeDialog, openDialog, showError, showView, useUi } from '../state/ui'
+
+/** The dialogs that belong to the page as a whole, with what each does to it. */
+export function DialogHost() {
+  const dialogs = useUi(ui => ui.dialogs)
+  const signIn = useAccounts(state => state.signIn)
+  return (
+    <>
+      {dialogs.map(({ name, content }) => (
+        <div key={name} className="contents">
+          {content}
+        </div>
+      ))}
+      {signIn && <MicrosoftSignInDialog signIn={signIn} onClose={() => setSignIn(null)} />}
+    </>
+  )
+}
+
+export const openLog = (instanceId: string, live: boolean) =>
+  openDialog('log', <LogDialog instanceId={instanceId} live={live} />)
+
+function LogDialog({ instanceId, live }: { instanceId: string; live: boolean }) {
+  const [uploading, setUploading] = useState(false)
+  const upload = async () => {
+    setUploading(true)
+    clearError()
+    try {
+      const answer = await call('upload_log', { instanceId })
+      openDialog('log-upload', <LogUploadDialog upload={answer} onClose={() => closeDialog('log-upload')} />)
+    } catch (error) {
+      showError(errorText(error))
+    }
+    setUploading(false)
+  }
+  return <LogViewer {...{ instanceId, live, uploading }} onUpload={upload} onClose={() => closeDialog('log')} />
+}
+
+export function openAddInstance() {
+  const close = () => closeDialog('add-instance')
+  const created = async ({ id }: Instance) => {
+    close()
+    await refreshInstances().catch(error => showError(errorText(error)))
+    selectInstance(id)
+    showView('play')
+  }
+  openDialog('add-instance', <AddInstanceDialog onClose={close} onCreated={created} onError={showError} />)
+}
+
+/** Asks first when the selected instance would keep playing with another account. */
+export function chooseAccount(id: string) {
+  const instance = findInstance(useInstances.getState().selectedId)
+  if (!instance?.account_override || instance.account_override === id) return void selectAccount(id)
+  const account = useAccounts.getState().accounts.accounts.find(one => one.id === id)
+  openDialog(
+    'account-override',
+    <AccountOverrideDialog
+      instanceName={instance.name}
+      accountName={account?.username ?? id}
+      onCancel={() => closeDialog('account-override')}
+      onConfirm={() => {
+        patchInstance(instance.id, { account_override: null })
+        void selectAccount(id)
+      }}
+    />,
+  )
+}

@@ -1,0 +1,131 @@
+import type { Events } from '../native/commands'
+import type { ExitInfo } from '../native/records'
+import { call, on } from '../native/transport'
+import { receiveAccounts, recheckAccounts, setSignIn, startMicrosoftLogin } from '../state/accounts'
+import {
+  deleteInstance,
+  refreshInstances,
+  refreshModStatus,
+  selectInstance,
+  useInstances,
+} from '../state/instances'
+import { dropProgress, join, leave, setProgress, useOperations } from '../state/operations'
+import { getSettings } from '../state/settings'
+import { pushToast, removeToast } from '../state/toasts'
+import { showError, showView } from '../state/ui'
+import { openLog } from './dialogs'
+import { say } from './say'
+import { closeWindow } from './TitleBar'
+
+const ignore = () => {}
+const isSelected = (id: string) => useInstances.getState().selectedId === id
+const operations = useOperations.getState
+
+function gameStarted(id: string) {
+  join('running', id)
+  leave('working', id)
+  dropProgress(id)
+  const settings = getSettings()
+  if (settings?.console_on_launch) openLog(id, true)
+  if (settings?.launch_behavior === 'hide') call('window_minimize').catch(ignore)
+  if (settings?.launch_behavior === 'quit') void closeWindow()
+}
+
+function gameExited({ instance_id: id, code, error, needs_relogin, cancelled }: ExitInfo) {
+  const { running, stopped } = operations()
+  const started = running.has(id)
+  const wanted = cancelled || stopped.has(id)
+  for (const group of ['running', 'working', 'stopped'] as const) leave(group, id)
+  dropProgress(id)
+
+  if (needs_relogin) {
+    pushToast(say('account.sessionExpiredToast'), 'error')
+    startMicrosoftLogin()
+    recheckAccounts()
+  } else if (error && !wanted && isSelected(id)) showError(error)
+
+  if (isSelected(id)) void refreshModStatus()
+  refreshInstances().catch(ignore)
+
+  const settings = getSettings()
+  if (settings?.launch_behavior === 'hide') call('window_restore').catch(ignore)
+  const crashed = !wanted && (error !== null || (code ?? 0) !== 0)
+  if (started && (crashed ? settings?.console_on_crash : settings?.console_on_quit)) openLog(id, false)
+}
+
+const progressToast = (id: string) => `download:${id}`
+
+function endMaintenance(id: string) {
+  removeToast(progressToast(id))
+  leave('maintaining', id)
+  dropProgress(id)
+}
+
+/** What the page does about each event of the native side. Handlers look at the state of that moment. */
+export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void } = {
+  'launch://progress': report => setProgress(report.instance_id, report),
+  'launch://started': gameStarted,
+  'launch://exited': gameExited,
+
+  'modpack://progress': report => {
+    join('maintaining', report.instance_id)
+    setProgress(report.instance_id, report)
+  },
+  'modpack://done': ({ instance_id: id, error, cancelled }) => {
+    endMaintenance(id)
+    if (error && isSelected(id)) showError(error)
+    if (error) pushToast(say('page.modpackUpdateFailed'), 'error')
+    else if (!cancelled) pushToast(say('page.modpackUpToDate'), 'success')
+    if (isSelected(id)) void refreshModStatus()
+    refreshInstances().catch(ignore)
+  },
+
+  'pack://started': async ({ id }) => {
+    useOperations.setState({ install: { instanceId: id, deleteAfterCancel: false } })
+    join('maintaining', id)
+    await refreshInstances().catch(ignore)
+    selectInstance(id)
+    showView('play')
+  },
+  'pack://progress': report => {
+    const id = operations().install?.instanceId
+    if (!id) return
+    join('maintaining', id)
+    setProgress(id, { ...report, instance_id: id })
+  },
+  'pack://done': async ({ instance, error, cancelled }) => {
+    const { install } = operations()
+    const id = install?.instanceId
+    useOperations.setState({ install: null })
+    if (id) endMaintenance(id)
+    if (error) {
+      showError(error)
+      pushToast(say('page.modpackInstallFailed'), 'error')
+    } else if (cancelled) pushToast(say('page.installCancelled'))
+    else if (instance) pushToast(say('page.installedInstance', { name: instance.name }), 'success')
+
+    if (cancelled && id && install.deleteAfterCancel) await deleteInstance(id).catch(ignore)
+    else await refreshInstances().catch(ignore)
+    if (instance && !error && !cancelled) {
+      selectInstance(instance.id)
+      showView('play')
+    }
+  },
+
+  'auth://microsoft': event => {
+    if (event.phase === 'error') return setSignIn({ status: 'error', message: event.message })
+    if (event.phase === 'code') {
+      const { phase: status, ...code } = event
+      return setSignIn({ status, ...code })
+    }
+    receiveAccounts(event.store)
+    setSignIn(null)
+    recheckAccounts()
+  },
+}
+
+export function listenToNative() {
+  const names = Object.keys(eventHandlers) as (keyof Events)[]
+  const ends = names.map(name => on(name, payload => (eventHandlers[name] as (payload: unknown) => void)(payload)))
+  return () => ends.forEach(end => end())
+}

@@ -1,0 +1,107 @@
+import { InstanceSettingsView } from '../features/instance-settings/InstanceSettingsView'
+import { InstancesView } from '../features/instances/InstancesView'
+import { PlayView } from '../features/play/PlayView'
+import { SettingsView } from '../features/settings/SettingsView'
+import { errorText } from '../native/transport'
+import { useAccounts } from '../state/accounts'
+import { deleteInstance, patchInstance, refreshInstances, selectInstance, useInstances } from '../state/instances'
+import { cancelOperation, launchInstance, stopGame, useOperations } from '../state/operations'
+import { patchSettings, useSettings } from '../state/settings'
+import { openInstanceSettings, showError, showView, useUi } from '../state/ui'
+import { openAddInstance } from './dialogs'
+
+// Each page gives a view what it shows and does what it asks for, so that views know neither stores nor each other.
+
+const report = (error: unknown) => showError(errorText(error))
+
+export function InstancesPage() {
+  const { instances, selectedId } = useInstances()
+  const { running, maintaining, working, install } = useOperations()
+  const settings = useSettings(state => state.settings)
+  return (
+    <InstancesView
+      instances={instances}
+      showFeatured={settings?.show_featured ?? true}
+      folders={settings?.instance_folders ?? []}
+      settingsAccent={settings?.accent_color ?? null}
+      selectedId={selectedId}
+      runningIds={running}
+      maintainingIds={maintaining}
+      workingIds={working}
+      installingId={install?.instanceId ?? null}
+      onSaveFolders={instance_folders => patchSettings({ instance_folders })}
+      onSaveInstance={patchInstance}
+      onSelect={id => {
+        selectInstance(id)
+        showView('play')
+      }}
+      onOpenSettings={openInstanceSettings}
+      onAdd={openAddInstance}
+      onPlay={id => void launchInstance(id)}
+      onDelete={id => void deleteInstance(id).catch(report)}
+    />
+  )
+}
+
+export function PlayPage() {
+  const { instances, selectedId, modStatus } = useInstances()
+  const { working, maintaining, running, progress } = useOperations()
+  const { accounts } = useAccounts(state => state.accounts)
+  const settings = useSettings(state => state.settings)
+  const instance = instances.find(one => one.id === selectedId)
+  if (!instance || !settings) return null
+  const { id } = instance
+  return (
+    <PlayView
+      key={id}
+      instance={instance}
+      busy={working.has(id) || maintaining.has(id)}
+      running={running.has(id)}
+      progress={progress[id] ?? null}
+      canPlay={accounts.length > 0}
+      modStatus={modStatus}
+      settings={settings}
+      overrideAccount={accounts.find(account => account.id === instance.account_override)?.username ?? null}
+      onPlay={quickPlay => void launchInstance(id, quickPlay)}
+      onStop={stopGame}
+      onCancel={() => void cancelOperation(id)}
+      onSaveInstance={fields => patchInstance(id, fields)}
+      onOpenSettings={() => openInstanceSettings(id)}
+    />
+  )
+}
+
+export function InstanceSettingsPage() {
+  const id = useUi(ui => ui.settingsInstanceId)
+  const { instances, selectedId, modStatus } = useInstances()
+  const { maintaining, progress } = useOperations()
+  const accounts = useAccounts(state => state.accounts)
+  const settings = useSettings(state => state.settings)
+  const instance = instances.find(one => one.id === id)
+  if (!instance || !settings) return null
+  return (
+    <InstanceSettingsView
+      key={instance.id}
+      instance={instance}
+      settings={settings}
+      accounts={accounts}
+      modStatus={instance.id === selectedId ? modStatus : null}
+      maintaining={maintaining.has(instance.id)}
+      progress={progress[instance.id] ?? null}
+      onBack={() => showView('instances')}
+      onSaveInstance={fields => patchInstance(instance.id, fields)}
+      onRefresh={() => void refreshInstances().catch(report)}
+      onDelete={async () => {
+        await deleteInstance(instance.id)
+        showView('instances')
+      }}
+      onError={showError}
+    />
+  )
+}
+
+export function SettingsPage() {
+  const settings = useSettings(state => state.settings)
+  if (!settings) return null
+  return <SettingsView settings={settings} onSaveSettings={patchSettings} onError={showError} />
+}

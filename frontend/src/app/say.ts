@@ -1,0 +1,8 @@
+import { translate, type TextKey, type Values } from '../i18n/translate'
+import { getSettings } from '../state/settings'
+
+/** A text in the language of this moment, for code outside of components. */
+export function say(key: TextKey, vars?: Values) {
+  const settings = getSettings()
+  return translate(key, { locale: settings?.locale, pseudo: settings?.pseudo_localize, vars })
+}

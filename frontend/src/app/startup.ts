@@ -1,0 +1,26 @@
+import { call, errorText } from '../native/transport'
+import { receiveAccounts } from '../state/accounts'
+import { defaultInstanceId, receiveInstances, showSelected, shownInstances } from '../state/instances'
+import { join } from '../state/operations'
+import { receiveSettings } from '../state/settings'
+import { showError } from '../state/ui'
+
+/** Loads what all views share. The view guards act once the settings are there, so they come last. */
+export async function loadShared() {
+  try {
+    const [instances, settings, accounts, running] = await Promise.all([
+      call('get_instances'),
+      call('get_settings'),
+      call('get_accounts'),
+      call('get_running'),
+    ])
+    receiveInstances(instances)
+    receiveAccounts(accounts)
+    running.forEach(id => join('running', id))
+    receiveSettings(settings)
+    const last = shownInstances().find(instance => instance.id === settings.selected_instance)
+    showSelected(last?.id ?? defaultInstanceId())
+  } catch (error) {
+    showError(errorText(error))
+  }
+}

@@ -1,0 +1,28 @@
+import { LayoutGrid, Play, Settings, type LucideIcon } from 'lucide-react'
+import type { ComponentType } from 'react'
+import type { TextKey } from '../i18n/translate'
+import type { ViewId } from '../state/ui'
+import { InstanceSettingsPage, InstancesPage, PlayPage, SettingsPage } from './pages'
+
+interface ViewRow {
+  id: ViewId
+  component: ComponentType
+  needsInstance: boolean
+  /** Its entry in the sidebar; a view without one is reached from another. */
+  entry?: { label: TextKey; icon: LucideIcon }
+}
+
+/** Every view, in the sidebar's order. A new view is a row here and an id in state/ui.ts. */
+export const viewTable: ViewRow[] = [
+  {
+    id: 'instances',
+    component: InstancesPage,
+    needsInstance: false,
+    entry: { label: 'sidebar.instances', icon: LayoutGrid },
+  },
+  { id: 'play', component: PlayPage, needsInstance: true, entry: { label: 'sidebar.play', icon: Play } },
+  { id: 'settings', component: SettingsPage, needsInstance: false, entry: { label: 'sidebar.settings', icon: Settings } },
+  { id: 'instance-settings', component: InstanceSettingsPage, needsInstance: true },
+]
+
+export const needsInstance = (view: ViewId) => viewTable.some(row => row.id === view && row.needsInstance)

@@ -1,0 +1,17 @@
+import type { LoaderKind, LoaderVersion, PageLoader } from '../../native/records'
+
+/** The mod loaders in the order in which they are offered. Commands know them by `id`, records by `kind`. */
+export const loaders: { id: PageLoader; kind: LoaderKind; label: string }[] = [
+  { id: 'vanilla', kind: 'vanilla', label: 'Vanilla' },
+  { id: 'fabric', kind: 'fabric', label: 'Fabric' },
+  { id: 'quilt', kind: 'quilt', label: 'Quilt' },
+  { id: 'forge', kind: 'forge', label: 'Forge' },
+  { id: 'neoforge', kind: 'neo_forge', label: 'NeoForge' },
+]
+
+export const loaderLabel = (kind: LoaderKind) => loaders.find(loader => loader.kind === kind)?.label ?? kind
+
+/** A loader version as pickers handle it: "stable", "unstable" or an exact version. */
+export const versionText = (version: LoaderVersion) => (version.channel === 'exact' ? version.value : version.channel)
+export const versionFrom = (text: string): LoaderVersion =>
+  text === 'stable' || text === 'unstable' ? { channel: text } : { channel: 'exact', value: text }

@@ -1,0 +1,52 @@
+// The English texts: one file for each namespace, so that each feature keeps its own.
+import account from '../locales/en/account.json'
+import accountOverride from '../locales/en/accountOverride.json'
+import addInstance from '../locales/en/addInstance.json'
+import common from '../locales/en/common.json'
+import flavorPicker from '../locales/en/flavorPicker.json'
+import instanceSettings from '../locales/en/instanceSettings.json'
+import instances from '../locales/en/instances.json'
+import logUpload from '../locales/en/logUpload.json'
+import logViewer from '../locales/en/logViewer.json'
+import microsoft from '../locales/en/microsoft.json'
+import mods from '../locales/en/mods.json'
+import newsCard from '../locales/en/newsCard.json'
+import page from '../locales/en/page.json'
+import play from '../locales/en/play.json'
+import quickSettings from '../locales/en/quickSettings.json'
+import screenshots from '../locales/en/screenshots.json'
+import serverCard from '../locales/en/serverCard.json'
+import servers from '../locales/en/servers.json'
+import settings from '../locales/en/settings.json'
+import sidebar from '../locales/en/sidebar.json'
+import theme from '../locales/en/theme.json'
+import titleBar from '../locales/en/titleBar.json'
+import ui from '../locales/en/ui.json'
+import versionPicker from '../locales/en/versionPicker.json'
+
+export const english = {
+  account,
+  accountOverride,
+  addInstance,
+  common,
+  flavorPicker,
+  instanceSettings,
+  instances,
+  logUpload,
+  logViewer,
+  microsoft,
+  mods,
+  newsCard,
+  page,
+  play,
+  quickSettings,
+  screenshots,
+  serverCard,
+  servers,
+  settings,
+  sidebar,
+  theme,
+  titleBar,
+  ui,
+  versionPicker,
+}

@@ -1,0 +1,20 @@
+import { call } from './transport'
+
+/** The maker's web site; empty while there is none, and then no link to it shows. */
+export const website = __SERVICES__.website
+export const logPasteName = __SERVICES__.logPasteName
+
+/** Opens the address in the system's browser. */
+export const openExternal = (url: string) => call('open_url', { url })
+
+export async function copyText(text: string) {
+  await navigator.clipboard.writeText(text).catch(() => {})
+}
+
+export const sourceLabel = (source: string) => (source === 'curseforge' ? 'CurseForge' : 'Modrinth')
+export const modrinthUrl = (id: string) => `${__SERVICES__.modrinthWeb}/project/${id}`
+export const curseforgeUrl = (slug: string) => `${__SERVICES__.curseforgeWeb}/minecraft/mc-mods/${slug}`
+export const sourceUrl = (source: string, id: string) => (source === 'curseforge' ? curseforgeUrl(id) : modrinthUrl(id))
+
+/** A picture of a player's face. */
+export const avatarUrl = (uuid: string, size = 64) => `${__SERVICES__.avatar}/avatar/${uuid.replaceAll('-', '')}/${size}`

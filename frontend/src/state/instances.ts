@@ -1,0 +1,92 @@
+import { create } from 'zustand'
+import type { Instance, ModpackStatus } from '../native/records'
+import { call } from '../native/transport'
+import { RecordEditor } from './recordEditor'
+import { getSettings, receiveSettings } from './settings'
+import { showError } from './ui'
+
+interface Instances {
+  instances: Instance[]
+  selectedId: string | null
+  /** The pack state of the selected instance. */
+  modStatus: ModpackStatus | null
+}
+
+export const useInstances = create<Instances>(() => ({ instances: [], selectedId: null, modStatus: null }))
+
+const { getState: get, setState: set } = useInstances
+const editors = new Map<string, RecordEditor<Instance>>()
+
+export const findInstance = (id: string | null) => get().instances.find(instance => instance.id === id)
+
+const show = (record: Instance) =>
+  set(({ instances }) => ({ instances: instances.map(old => (old.id === record.id ? record : old)) }))
+
+function edited(record: Instance): Instance {
+  const known = editors.get(record.id)
+  known?.receive(record)
+  return known?.value ?? record
+}
+
+export function receiveInstances(instances: Instance[]) {
+  set({ instances: instances.map(edited) })
+}
+
+export async function refreshInstances() {
+  receiveInstances(await call('get_instances'))
+}
+
+/** For a record that a command changed on the native side. */
+export const receiveInstance = (record: Instance) => show(edited(record))
+
+/** The only way to change an instance: shows the change at once and saves it. */
+export function patchInstance(id: string, fields: Partial<Instance>) {
+  const record = findInstance(id)
+  if (!record) return
+  const editor =
+    editors.get(id) ??
+    new RecordEditor(record, {
+      show,
+      save: instance => call('update_instance', { instance }),
+      load: () => call('get_instance', { id }),
+      refused: showError,
+    })
+  editors.set(id, editor)
+  editor.patch(fields)
+}
+
+export const flushInstance = async (id: string) => editors.get(id)?.flush()
+export const flushInstances = () => Promise.all([...editors.keys()].map(flushInstance))
+
+export const shownInstances = () =>
+  getSettings()?.show_featured === false ? get().instances.filter(instance => !instance.featured) : get().instances
+
+/** What is selected when nothing else says so. */
+export const defaultInstanceId = () => (shownInstances().find(i => i.featured) ?? shownInstances()[0])?.id ?? null
+
+export async function refreshModStatus(instanceId = get().selectedId) {
+  if (instanceId === null) return
+  const modStatus = await call('modpack_status', { instanceId }).catch(() => null)
+  if (modStatus && get().selectedId === instanceId) set({ modStatus })
+}
+
+/** Selects without telling the native side. */
+export function showSelected(id: string | null) {
+  set({ selectedId: id, modStatus: null })
+  void refreshModStatus(id)
+}
+
+export function selectInstance(id: string | null) {
+  showSelected(id)
+  if (id === null) return
+  const settings = getSettings()
+  if (settings) receiveSettings({ ...settings, selected_instance: id }) // as the native side does now
+  call('set_active_instance', { instanceId: id }).catch(() => {})
+}
+
+export async function deleteInstance(id: string) {
+  await call('delete_instance', { instanceId: id })
+  editors.delete(id)
+  await refreshInstances()
+  if (get().selectedId === id) selectInstance(defaultInstanceId())
+}

@@ -1,0 +1,83 @@
+import { errorText } from '../native/transport'
+
+interface Store<T> {
+  /** Puts the record before the user. */
+  show: (record: T) => void
+  save: (record: T) => Promise<unknown>
+  /** Reads the record as it is stored. */
+  load: () => Promise<T>
+  /** Says why an edit was not saved. */
+  refused: (text: string) => void
+}
+
+/** Time between two saves, in milliseconds: a slider moves faster than a disk writes. */
+const pace = 250
+
+/**
+ * A record that lives on the native side and is edited here. An edit shows at once and is saved in its turn; one that
+ * is refused disappears again, and the user is told. Fresh copies may arrive at any time: edits stay on top of them.
+ */
+export class RecordEditor<T extends object> {
+  private edits: Partial<T> = {}
+  private sent: Partial<T> = {}
+  private saving: Promise<void> | undefined
+  private hurry = false
+  private wake = () => {}
+  private lastSave = -pace
+
+  constructor(
+    private stored: T,
+    private store: Store<T>,
+  ) {}
+
+  get value(): T {
+    return { ...this.stored, ...this.sent, ...this.edits }
+  }
+
+  /** Takes over a copy that the native side has just answered. */
+  receive(stored: T) {
+    this.stored = stored
+  }
+
+  patch(fields: Partial<T>) {
+    this.edits = { ...this.edits, ...fields }
+    this.store.show(this.value)
+    this.saving ??= this.saveAll()
+  }
+
+  /** Saves without delay; settles once every edit was saved or refused. */
+  async flush() {
+    this.hurry = true
+    this.wake()
+    await this.saving
+  }
+
+  private async saveAll() {
+    while (Object.keys(this.edits).length > 0) {
+      await this.pause(this.lastSave + pace - performance.now())
+      this.lastSave = performance.now()
+      const record = this.value
+      this.sent = this.edits
+      this.edits = {}
+      try {
+        await this.store.save(record)
+        this.stored = { ...this.stored, ...this.sent }
+      } catch (error) {
+        this.store.refused(errorText(error))
+        this.stored = await this.store.load().catch(() => this.stored)
+      }
+      this.sent = {}
+      this.store.show(this.value)
+    }
+    this.saving = undefined
+    this.hurry = false
+  }
+
+  private pause(time: number) {
+    if (this.hurry || time <= 0) return
+    return new Promise<void>(done => {
+      this.wake = done
+      setTimeout(done, time)
+    })
+  }
+}

@@ -1,0 +1,32 @@
+import { create } from 'zustand'
+import type { LauncherSettings } from '../native/records'
+import { call } from '../native/transport'
+import { RecordEditor } from './recordEditor'
+import { showError } from './ui'
+
+/** `settings` is null until they are loaded. */
+export const useSettings = create<{ settings: LauncherSettings | null }>(() => ({ settings: null }))
+
+let editor: RecordEditor<LauncherSettings> | undefined
+
+const show = (settings: LauncherSettings) => useSettings.setState({ settings })
+
+export const getSettings = () => useSettings.getState().settings
+
+export function receiveSettings(settings: LauncherSettings) {
+  editor ??= new RecordEditor(settings, {
+    show,
+    save: record => call('save_settings', { settings: record }),
+    load: () => call('get_settings'),
+    refused: showError,
+  })
+  editor.receive(settings)
+  show(editor.value)
+}
+
+export const reloadSettings = async () => receiveSettings(await call('get_settings'))
+
+/** The only way to change settings: shows the change at once and saves it. */
+export const patchSettings = (fields: Partial<LauncherSettings>) => editor?.patch(fields)
+
+export const flushSettings = async () => editor?.flush()

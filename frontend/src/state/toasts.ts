@@ -1,0 +1,38 @@
+import { create } from 'zustand'
+
+export type ToastKind = 'success' | 'error' | 'info' | 'progress'
+
+export interface Toast {
+  id: number
+  kind: ToastKind
+  message: string
+  /** What a progress toast reports on; there is one toast for each. */
+  key?: string
+  /** Whole percent; null for an unknown amount. */
+  progress?: number | null
+  onCancel?: (() => void) | undefined
+}
+
+const atMost = 5
+let lastId = 0
+
+export const useToasts = create<{ toasts: Toast[] }>(() => ({ toasts: [] }))
+
+const change = (edit: (toasts: Toast[]) => Toast[]) => useToasts.setState(({ toasts }) => ({ toasts: edit(toasts) }))
+const add = (toasts: Toast[], toast: Toast) => [...toasts, toast].slice(-atMost)
+
+export const pushToast = (message: string, kind: ToastKind = 'info') =>
+  change(toasts => add(toasts, { id: ++lastId, kind, message }))
+
+/** Shows how far something has come. The toast stays until it is removed. */
+export function upsertProgressToast(key: string, message: string, progress: number | null, onCancel?: () => void) {
+  const toast: Toast = { id: ++lastId, kind: 'progress', message, key, progress, onCancel }
+  change(toasts =>
+    toasts.some(old => old.key === key)
+      ? toasts.map(old => (old.key === key ? { ...toast, id: old.id } : old))
+      : add(toasts, toast),
+  )
+}
+
+export const removeToast = (key: string) => change(toasts => toasts.filter(toast => toast.key !== key))
+export const dismissToast = (id: number) => change(toasts => toasts.filter(toast => toast.id !== id))

@@ -1,0 +1,29 @@
+import type { ReactNode } from 'react'
+import { create } from 'zustand'
+
+export type ViewId = 'instances' | 'play' | 'settings' | 'instance-settings'
+
+interface Ui {
+  view: ViewId
+  /** The instance that the view "instance-settings" shows. */
+  settingsInstanceId: string | null
+  /** The last failure of something that the user asked for. */
+  banner: string | null
+  /** Open dialogs of the page as a whole, the newest last. Views draw their own ones themselves. */
+  dialogs: { name: string; content: ReactNode }[]
+}
+
+export const useUi = create<Ui>(() => ({ view: 'play', settingsInstanceId: null, banner: null, dialogs: [] }))
+
+const set = useUi.setState
+
+export const showView = (view: ViewId) => set({ view })
+export const openInstanceSettings = (id: string) => set({ view: 'instance-settings', settingsInstanceId: id })
+export const showError = (text: string) => set({ banner: text })
+export const clearError = () => set({ banner: null })
+
+/** Opens a dialog, in place of one with the same name. */
+export const openDialog = (name: string, content: ReactNode) =>
+  set(({ dialogs }) => ({ dialogs: [...dialogs.filter(dialog => dialog.name !== name), { name, content }] }))
+export const closeDialog = (name: string) =>
+  set(({ dialogs }) => ({ dialogs: dialogs.filter(dialog => dialog.name !== name) }))

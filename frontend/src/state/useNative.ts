@@ -1,0 +1,57 @@
+import { useCallback, useEffect, useRef } from 'react'
+import { create } from 'zustand'
+import { errorText } from '../native/transport'
+
+interface Answer {
+  value?: unknown
+  error?: string | undefined
+  loading: boolean
+}
+
+/** Answers that were loaded once, for as long as the page lives. */
+const useCaches = create<Record<string, Answer>>(() => ({}))
+const latest = new Map<string, symbol>()
+
+async function load(key: string, ask: () => Promise<unknown>) {
+  const mine = Symbol()
+  latest.set(key, mine)
+  const put = (answer: Answer) => {
+    if (latest.get(key) === mine) useCaches.setState(all => ({ [key]: { ...all[key], ...answer } }))
+  }
+  put({ loading: true })
+  try {
+    put({ value: await ask(), error: undefined, loading: false })
+  } catch (error) {
+    put({ error: errorText(error), loading: false })
+  }
+}
+
+export interface Loaded<T> {
+  /** The last answer; it stays while a newer one is on its way and after a failure. */
+  value: T | undefined
+  error: string | undefined
+  loading: boolean
+  reload: () => Promise<void>
+}
+
+/**
+ * Asks once for each new key, which must name everything that the question depends on, as in `worlds:${instance.id}`.
+ * An answer only ever shows under its own key. With null nothing is asked.
+ */
+export function useNative<T>(key: string | null, ask: () => Promise<T>): Loaded<T> {
+  const answer = useCaches(all => (key === null ? undefined : all[key]))
+  const question = useRef(ask)
+  useEffect(() => {
+    question.current = ask
+  })
+  const reload = useCallback(async () => {
+    if (key !== null) await load(key, question.current)
+  }, [key])
+  useEffect(() => void reload(), [reload])
+  return {
+    value: answer?.value as T | undefined,
+    error: answer?.error,
+    loading: key !== null && (answer?.loading ?? true),
+    reload,
+  }
+}

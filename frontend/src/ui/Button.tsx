@@ -1,0 +1,125 @@
+import { ChevronLeft, LoaderCircle, Star } from 'lucide-react'
+import { useState, type MouseEvent, type ReactNode } from 'react'
+import { useTranslate } from '../i18n/TranslationScope'
+
+export const Spinner = ({ className = 'size-4' }: { className?: string }) => (
+  <LoaderCircle aria-hidden className={`animate-spin ${className}`} />
+)
+
+interface ButtonProps {
+  /** primary: the one main action of a view or dialog. quiet: within a line of text or a row. */
+  variant?: 'normal' | 'primary' | 'danger' | 'quiet'
+  size?: 'sm' | 'md' | 'lg'
+  icon?: ReactNode
+  title?: string | undefined
+  disabled?: boolean | undefined
+  /** Shows a spinner and takes no clicks. It does so by itself while a promise of `onClick` is pending. */
+  busy?: boolean | undefined
+  onClick?: ((event: MouseEvent) => unknown) | undefined
+  className?: string
+  children: ReactNode
+}
+
+const variants = {
+  normal: 'border border-edge bg-ink-800 text-fg shadow-card hover:not-disabled:bg-ink-700',
+  primary: 'ambrel-btn font-semibold',
+  danger:
+    'border border-danger/35 bg-danger/10 text-danger hover:not-disabled:border-danger/60 hover:not-disabled:bg-danger/20',
+  quiet: 'text-soft hover:not-disabled:bg-fg/7 hover:not-disabled:text-fg',
+}
+const sizes = {
+  sm: 'h-7 gap-1.5 px-2.5 text-xs [&>svg]:size-3.5',
+  md: 'h-8 gap-2 px-3.5 text-sm [&>svg]:size-4',
+  lg: 'h-10 gap-2 px-5 text-base [&>svg]:size-4.5',
+}
+
+export function Button(props: ButtonProps) {
+  const { variant = 'normal', size = 'md', icon, title, disabled, busy, onClick, className = '', children } = props
+  const [pending, setPending] = useState(false)
+  const working = busy || pending
+  const click = (event: MouseEvent) => {
+    const result = onClick?.(event)
+    if (!(result instanceof Promise)) return
+    setPending(true)
+    void result.finally(() => setPending(false))
+  }
+  return (
+    <button
+      type="button"
+      title={title}
+      disabled={disabled || working}
+      aria-busy={working}
+      onClick={click}
+      className={`pressable inline-flex shrink-0 items-center justify-center rounded-control font-medium whitespace-nowrap transition-colors disabled:opacity-50 ${variants[variant]} ${sizes[size]} ${className}`}
+    >
+      {working ? <Spinner /> : icon}
+      {children}
+    </button>
+  )
+}
+
+interface IconButtonProps {
+  icon: ReactNode
+  /** Also what a screen reader says. */
+  title: string
+  onClick: (event: MouseEvent) => void
+  disabled?: boolean | undefined
+  /** For a switch: whether it is on. */
+  pressed?: boolean
+  danger?: boolean
+  size?: 'sm' | 'md'
+  className?: string
+}
+
+export function IconButton(props: IconButtonProps) {
+  const { icon, title, onClick, disabled, pressed, danger, size = 'md', className = '' } = props
+  return (
+    <button
+      type="button"
+      title={title}
+      aria-label={title}
+      aria-pressed={pressed}
+      disabled={disabled}
+      onClick={onClick}
+      className={`pressable grid shrink-0 place-items-center rounded-control text-muted transition-colors hover:not-disabled:bg-fg/8 disabled:opacity-40 aria-pressed:text-accent ${danger ? 'hover:not-disabled:text-danger' : 'hover:not-disabled:text-fg'} ${size === 'sm' ? 'size-7 [&>svg]:size-3.5' : 'size-8 [&>svg]:size-4'} ${className}`}
+    >
+      {icon}
+    </button>
+  )
+}
+
+export function BackButton({ onClick, title, disabled }: { onClick: () => void; title: string; disabled?: boolean }) {
+  return (
+    <IconButton
+      icon={<ChevronLeft />}
+      title={title}
+      onClick={onClick}
+      disabled={disabled}
+      className="border border-edge bg-ink-800"
+    />
+  )
+}
+
+interface StarButtonProps {
+  starred: boolean
+  onClick: () => void
+  size?: number
+  title?: string
+}
+
+export function StarButton({ starred, onClick, size = 14, title }: StarButtonProps) {
+  const t = useTranslate()
+  const label = title ?? t(starred ? 'ui.unstar' : 'ui.star')
+  return (
+    <IconButton
+      icon={<Star style={{ width: size, height: size }} fill={starred ? 'currentColor' : 'none'} />}
+      title={label}
+      pressed={starred}
+      size="sm"
+      onClick={event => {
+        event.stopPropagation()
+        onClick()
+      }}
+    />
+  )
+}

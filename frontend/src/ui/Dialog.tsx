@@ -1,0 +1,128 @@
+import { X } from 'lucide-react'
+import { useCallback, useEffect, useId, useRef, useState, type CSSProperties, type ReactNode } from 'react'
+import { createPortal } from 'react-dom'
+import { useTranslate } from '../i18n/TranslationScope'
+import { Button, IconButton } from './Button'
+import { addToStack, useLayer } from './layers'
+
+/** Plays the closing animation, then calls `onClose`, once. */
+export function useClosingAnimation(onClose: () => void, delay = 190) {
+  const [closing, setClosing] = useState(false)
+  const started = useRef(false)
+  const close = useCallback(() => {
+    if (started.current) return
+    started.current = true
+    setClosing(true)
+    setTimeout(onClose, delay)
+  }, [onClose, delay])
+  return { closing, close }
+}
+
+interface DialogProps {
+  title: ReactNode
+  icon?: ReactNode
+  /** What stands between the title and the close button. */
+  tools?: ReactNode
+  width?: number
+  /** Fixes the height; otherwise the content decides, up to the window's. */
+  height?: string
+  onClose: () => void
+  /** Instead of closing, on Escape and on a press on the backdrop: a step back, a question, or nothing. */
+  onDismiss?: (close: () => void) => void
+  /** The row of buttons at the foot. */
+  footer?: ReactNode | ((close: () => void) => ReactNode)
+  children: ReactNode | ((close: () => void) => ReactNode)
+  className?: string
+  style?: CSSProperties
+}
+
+/** Dialogs nest: one that is opened from another lies on top of it. The window's title bar stays usable. */
+export function Dialog(props: DialogProps) {
+  const { title, icon, tools, width = 460, height, onClose, onDismiss, footer, children, className = 'p-5', style } = props
+  const t = useTranslate()
+  const titleId = useId()
+  const { closing, close } = useClosingAnimation(onClose)
+  const dismiss = () => (onDismiss ? onDismiss(close) : close())
+  const overlay = useRef<HTMLDivElement>(null)
+  const panel = useRef<HTMLDivElement>(null)
+
+  useLayer(!closing, dismiss)
+  useEffect(() => {
+    const remove = addToStack(overlay.current!)
+    if (!panel.current!.contains(document.activeElement)) panel.current!.focus()
+    return remove
+  }, [])
+
+  const content = (part: ReactNode | ((close: () => void) => ReactNode)) =>
+    typeof part === 'function' ? part(close) : part
+  return createPortal(
+    <div
+      ref={overlay}
+      className={`fixed inset-0 top-7 z-30 grid place-items-center bg-black/45 p-6 backdrop-blur-[3px] ${closing ? 'modal-overlay-out' : 'modal-overlay'}`}
+      onPointerDown={event => event.target === event.currentTarget && dismiss()}
+    >
+      <div
+        ref={panel}
+        role="dialog"
+        aria-modal
+        aria-labelledby={titleId}
+        tabIndex={-1}
+        className="modal-panel flex max-h-full max-w-full flex-col overflow-hidden rounded-dialog border border-edge bg-ink-850 shadow-pop outline-none!"
+        style={{ width, height, ...style }}
+      >
+        <header className="flex h-13 shrink-0 items-center gap-2.5 border-b border-edge pr-3 pl-5">
+          {icon && <span className="text-accent [&>svg]:size-4.5">{icon}</span>}
+          <h2 id={titleId} className="mr-auto truncate text-base font-semibold text-fg">
+            {title}
+          </h2>
+          {tools}
+          <IconButton icon={<X />} title={t('common.close')} onClick={close} />
+        </header>
+        <div className={`menu-scroll min-h-0 flex-1 overflow-y-auto ${className}`}>{content(children)}</div>
+        {footer && (
+          <footer className="flex shrink-0 items-center justify-end gap-2 border-t border-edge px-5 py-3.5">
+            {content(footer)}
+          </footer>
+        )}
+      </div>
+    </div>,
+    document.body,
+  )
+}
+
+interface ConfirmProps {
+  title: string
+  children: ReactNode
+  confirm: string
+  cancel?: string
+  danger?: boolean
+  onConfirm: () => void
+  onClose: () => void
+}
+
+export function ConfirmDialog({ title, children, confirm, cancel, danger, onConfirm, onClose }: ConfirmProps) {
+  const t = useTranslate()
+  return (
+    <Dialog
+      title={title}
+      width={420}
+      onClose={onClose}
+      footer={close => (
+        <>
+          <Button onClick={close}>{cancel ?? t('common.cancel')}</Button>
+          <Button
+            variant={danger ? 'danger' : 'primary'}
+            onClick={() => {
+              onConfirm()
+              close()
+            }}
+          >
+            {confirm}
+          </Button>
+        </>
+      )}
+    >
+      <p className="selectable text-soft">{children}</p>
+    </Dialog>
+  )
+}

@@ -1,0 +1,78 @@
+import { useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
+
+export interface Segment<T extends string> {
+  id: T
+  label?: ReactNode
+  icon?: ReactNode
+  title?: string
+  disabled?: boolean
+}
+
+interface Props<T extends string> {
+  value: T
+  onChange: (id: T) => void
+  options: readonly Segment<T>[]
+  size?: 'sm' | 'md'
+  className?: string
+}
+
+export function SegmentedControl<T extends string>({ value, onChange, options, size = 'md', className = '' }: Props<T>) {
+  const row = useRef<HTMLDivElement>(null)
+  const [marker, setMarker] = useState<{ left: number; width: number; slides: boolean } | null>(null)
+
+  useLayoutEffect(() => {
+    const place = () => {
+      const chosen = row.current!.querySelector<HTMLElement>('[aria-checked=true]')
+      if (chosen) setMarker(old => ({ left: chosen.offsetLeft, width: chosen.offsetWidth, slides: old !== null }))
+    }
+    place()
+    const observer = new ResizeObserver(place)
+    observer.observe(row.current!)
+    return () => observer.disconnect()
+  }, [value])
+
+  const press = (event: KeyboardEvent) => {
+    const change = { ArrowRight: 1, ArrowLeft: -1 }[event.key]
+    const free = options.filter(option => !option.disabled)
+    if (!change || free.length === 0) return
+    const next = free.at((free.findIndex(option => option.id === value) + change) % free.length)!
+    event.preventDefault()
+    onChange(next.id)
+    row.current!.querySelector<HTMLElement>(`[data-id="${next.id}"]`)?.focus()
+  }
+
+  return (
+    <div
+      ref={row}
+      role="radiogroup"
+      onKeyDown={press}
+      className={`relative inline-flex rounded-[9px] border border-edge bg-ink-950 p-0.5 ${className}`}
+    >
+      {marker && (
+        <span
+          aria-hidden
+          className={`absolute inset-y-0.5 rounded-[7px] bg-ink-700 shadow-card ${marker.slides ? 'transition-all duration-200 ease-out-soft' : ''}`}
+          style={{ left: marker.left, width: marker.width }}
+        />
+      )}
+      {options.map(({ id, label, icon, title, disabled }) => (
+        <button
+          key={id}
+          type="button"
+          role="radio"
+          data-id={id}
+          aria-checked={id === value}
+          aria-label={label ? undefined : title}
+          title={title}
+          disabled={disabled}
+          tabIndex={id === value ? 0 : -1}
+          onClick={() => onChange(id)}
+          className={`relative inline-flex flex-1 items-center justify-center gap-1.5 rounded-[7px] font-medium whitespace-nowrap text-muted transition-colors hover:not-disabled:text-fg disabled:opacity-40 aria-checked:text-fg [&>svg]:size-4 ${size === 'sm' ? 'h-6 px-2.5 text-xs' : 'h-7 px-3.5 text-sm'}`}
+        >
+          {icon}
+          {label}
+        </button>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,37 @@
+import { useEffect, useEffectEvent } from 'react'
+
+/** Open dialogs, menus and lists, the newest last. Escape goes to the newest one alone. */
+const layers: { onEscape: () => void }[] = []
+
+export function useLayer(open: boolean, onEscape: () => void) {
+  const act = useEffectEvent(onEscape)
+  useEffect(() => {
+    if (!open) return
+    const layer = { onEscape: () => act() }
+    layers.push(layer)
+    return () => void layers.splice(layers.indexOf(layer), 1)
+  }, [open])
+}
+
+/** False when nothing was open. */
+export function escapeLayer() {
+  layers.at(-1)?.onEscape()
+  return layers.length > 0
+}
+
+/** The page's frame and the dialogs on top of it: only the last one takes clicks and the keyboard's focus. */
+const stack: HTMLElement[] = []
+
+const update = () => stack.forEach(element => (element.inert = element !== stack.at(-1)))
+
+export function addToStack(element: HTMLElement) {
+  const focused = document.activeElement
+  stack.push(element)
+  update()
+  return () => {
+    const wasTop = stack.at(-1) === element
+    stack.splice(stack.indexOf(element), 1)
+    update()
+    if (wasTop && focused instanceof HTMLElement) focused.focus({ preventScroll: true })
+  }
+}

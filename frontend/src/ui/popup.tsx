@@ -1,0 +1,81 @@
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type CSSProperties, type ReactNode, type RefObject } from 'react'
+import { createPortal } from 'react-dom'
+import { clamp } from '../theme/accent'
+import { useLayer } from './layers'
+
+/** A place in the window: an element's rectangle, or the pointer with neither width nor height. */
+export type Anchor = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>
+
+export const anchorAt = (x: number, y: number): Anchor => ({ left: x, right: x, top: y, bottom: y })
+
+/** Below the anchor, or above it where there is more room. */
+export function placePopup(anchor: Anchor, wanted = 256, margin = 8) {
+  const below = innerHeight - anchor.bottom - margin
+  const above = anchor.top - margin
+  if (below < wanted && above > below)
+    return { bottom: innerHeight - anchor.top + 4, maxHeight: Math.max(96, Math.min(wanted, above)) }
+  return { top: anchor.bottom + 4, maxHeight: Math.max(96, Math.min(wanted, below)) }
+}
+
+/** Closes a pop-up on Escape, when the window changes size, and when anything but the pop-up scrolls. */
+export function useDismissOnOutside(open: boolean, close: () => void, popup: RefObject<HTMLElement | null>) {
+  const act = useEffectEvent(close)
+  useLayer(open, close)
+  useEffect(() => {
+    if (!open) return
+    const dismiss = (event: Event) => {
+      if (!(event.target instanceof Node && popup.current?.contains(event.target))) act()
+    }
+    addEventListener('resize', dismiss)
+    addEventListener('scroll', dismiss, true)
+    return () => {
+      removeEventListener('resize', dismiss)
+      removeEventListener('scroll', dismiss, true)
+    }
+  }, [open, popup])
+}
+
+interface PopupProps {
+  anchor: Anchor
+  onClose: () => void
+  /** The height to find room for. */
+  height?: number
+  /** In pixels; the anchor's own when missing. */
+  width?: number
+  align?: 'left' | 'right'
+  role?: string
+  id?: string
+  className?: string
+  style?: CSSProperties
+  children: ReactNode
+}
+
+/** Lies above everything, dialogs included. A press outside closes it and does nothing else. */
+export function Popup(props: PopupProps) {
+  const { anchor, onClose, height, width = anchor.right - anchor.left, align = 'left', className = '', style } = props
+  const popup = useRef<HTMLDivElement>(null)
+  const [focused] = useState(() => document.activeElement)
+  useDismissOnOutside(true, onClose, popup)
+  useLayoutEffect(
+    () => () => {
+      if (focused instanceof HTMLElement && !focused.closest('[inert]')) focused.focus({ preventScroll: true })
+    },
+    [focused],
+  )
+  const left = clamp(align === 'left' ? anchor.left : anchor.right - width, 8, innerWidth - width - 8)
+  return createPortal(
+    <div className="fixed inset-0 z-50" onPointerDown={onClose} onContextMenu={event => event.preventDefault()}>
+      <div
+        ref={popup}
+        role={props.role}
+        id={props.id}
+        onPointerDown={event => event.stopPropagation()}
+        className={`menu-scroll fade-in fixed overflow-y-auto rounded-[10px] border border-edge bg-ink-800 p-1 shadow-pop ${className}`}
+        style={{ left, width, ...placePopup(anchor, height), ...style }}
+      >
+        {props.children}
+      </div>
+    </div>,
+    document.body,
+  )
+}
