@@ -127,7 +127,7 @@ void Fields::read_list(const Value& values, std::size_t first, void* record) con
 }
 
 void Fields::write(const void* record, Value& object) const {
-    if (!object.is_object()) make_object(object);  // a merged record adds to its owner's object
+    if (!object.is_object()) make_object(object, list.size());  // a merged record adds to its owner's object
     for (const Field& field : list) {
         if (field.kind == Field::Kind::merged) {
             field.write(record, object);
@@ -204,6 +204,7 @@ const Value& member_named(const Value& object, std::string_view key) {
 bool is_null(const Value& value) { return value.is_null(); }
 
 bool is_text(const Value& value) { return value.is_string(); }
+bool is_list(const Value& value) { return value.is_array(); }
 
 std::uint64_t read_unsigned(const Value& value, std::uint64_t max) {
     const bool fits = value.is_number_unsigned() || (value.is_number_integer() && value.get<std::int64_t>() >= 0);
@@ -224,7 +225,10 @@ void check_length(const Value& list, std::size_t length) {
 }
 
 void make_list(Value& out) { out = Value::array(); }
-void make_object(Value& out) { out = Value::object(); }
+void make_object(Value& out, std::size_t members) {
+    out = Value::object();
+    out.get_ref<Value::object_t&>().reserve(members);
+}
 Value& add_item(Value& list) { return list.emplace_back(nullptr); }
 Value& add_member(Value& object, std::string_view key) {
     return object.get_ref<Value::object_t&>().emplace_back(std::string(key), nullptr).second;

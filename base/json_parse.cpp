@@ -65,18 +65,24 @@ private:
     }
 
     void object(Value& out) {
-        out = Value::object();
-        auto& members = out.get_ref<Value::object_t&>();
-        members.reserve(4);
+        const std::size_t start = members_.size();
         enter();
-        while (another(members.empty(), '}', "EOF while parsing an object", "expected `,` or `}`")) {
+        while (another(members_.size() == start, '}', "EOF while parsing an object", "expected `,` or `}`")) {
             if (*at_ != '"') fail("key must be a string");
             std::string key;
             string(key);
             if (next("EOF while parsing an object") != ':') fail("expected `:`");
             ++at_;
-            value(members.emplace_back(std::move(key), nullptr).second);
+            Value member;
+            value(member);
+            members_.emplace_back(std::move(key), std::move(member));
         }
+        out = Value::object();
+        auto& members = out.get_ref<Value::object_t&>();
+        members.reserve(members_.size() - start);
+        for (std::size_t i = start; i < members_.size(); ++i)
+            members.emplace_back(std::move(members_[i].first), std::move(members_[i].second));
+        members_.resize(start);
     }
 
     void list(Value& out) {
@@ -212,6 +218,8 @@ private:
     const char* at_;
     const char* end_;
     std::size_t depth_ = 0;
+    // Of the objects not yet closed. The library's objects copy all they hold when they grow.
+    std::vector<std::pair<std::string, Value>> members_;
 };
 
 // Walks JSON text that is known to be well formed.

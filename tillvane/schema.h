@@ -51,8 +51,22 @@ struct Download {
     static json::Fields json_fields();
 };
 
+// A record in whose place documents may hold an empty list, which stands for its initial value.
+template <class T>
+struct SomeOrSeq {
+    T value;
+};
+
 }  // namespace tillvane
 
+template <class T>
+struct json::Codec<tillvane::SomeOrSeq<T>> {
+    static void read(const Value& value, tillvane::SomeOrSeq<T>& out) try {
+        if (is_list(value)) check_length(value, 0);
+        else json::read(value, out.value);
+    } catch (const Error&) { throw Error("data did not match any variant of untagged enum SomeOrSeq"); }
+    static void write(const tillvane::SomeOrSeq<T>& in, Value& out) { json::write(in.value, out); }
+};
 template <>
 struct json::Codec<tillvane::HexString> {
     static void read(const Value&, tillvane::HexString&);

@@ -55,6 +55,17 @@ TEST_CASE("the offset of a date and time may be short or missing") {
     }
 }
 
+TEST_CASE("an empty list may stand for no record") {
+    using Sizes = SomeOrSeq<std::map<std::string, int>>;
+    CHECK(json::from_text<Sizes>("[]").value.empty());
+    CHECK(json::from_text<Sizes>(R"({"a":1})").value.at("a") == 1);
+    for (const char* bad : {"[1]", "1", R"({"a":"b"})"}) {
+        CAPTURE(bad);
+        CHECK_THROWS_WITH_AS(json::from_value<Sizes>(*json::parse(bad)),
+                             "data did not match any variant of untagged enum SomeOrSeq", json::Error);
+    }
+}
+
 TEST_CASE("a Maven coordinate names a file") {
     struct {
         const char* text;
