@@ -3,12 +3,11 @@
 
 #include <chrono>
 #include <filesystem>
-#include <functional>
 #include <map>
+#include <memory>
 #include <optional>
 #include <stop_token>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include <sys/types.h>
@@ -21,6 +20,7 @@ struct Command {
     std::map<std::string, std::optional<std::string>> environment = {};  // changes to the launcher's own; none removes
 };
 
+// While one thread waits, others may ask or end the process.
 class Process {
 public:
     // What becomes of the child's output. `capture` gives a pipe for each stream; standard input is always empty.
@@ -30,24 +30,29 @@ public:
     Process(Process&&) noexcept;
     ~Process();  // leaves a running child alone
 
-    pid_t id() const { return id_; }
+    pid_t id() const;
     int take_stdout();  // the caller closes it
     int take_stderr();
+    int end_descriptor() const;  // readable once the child has ended
 
     std::optional<int> poll();  // the exit code once it has ended; 128 + n after signal n
     int wait();
     std::optional<int> wait_for(std::chrono::milliseconds);
-    void terminate();  // asks the whole group to end
-    void kill();       // ends the whole group
+    void terminate();  // asks the whole group to end; nothing once the process has ended
+    void kill();       // ends the whole group; likewise
 
 private:
-    pid_t id_ = -1;
-    int out_ = -1, err_ = -1;
-    std::optional<int> code_;
+    struct Child;
+    std::unique_ptr<Child> child_;
 };
 
-// Runs to the end, killing the group on a stop request (then throws Cancelled) or after `limit`.
-struct Finished { int code = 0; std::string out, err; bool timed_out = false; };
+// Runs to the end, killing the group on a stop request (then throws Cancelled) or after `limit`. Output of processes
+// that it leaves behind is not waited for.
+struct Finished {
+    int code = 0;
+    std::string out, err;
+    bool timed_out = false;
+};
 Finished run(const Command&, std::stop_token = {}, std::optional<std::chrono::milliseconds> limit = {});
 
 // A text typed by the user, as the shell would run it.

@@ -1,0 +1,251 @@
+#include "base/process.h"
+
+#include "base/cancelled.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <mutex>
+#include <string_view>
+#include <system_error>
+#include <thread>
+#include <utility>
+
+#include <fcntl.h>
+#include <poll.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/eventfd.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+extern "C" {
+#include <sys/pidfd.h>  // glibc 2.36 forgets to say so itself
+}
+
+namespace base {
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+[[noreturn]] void fail(int code, const std::string& what) {
+    throw std::system_error(code, std::generic_category(), what);
+}
+
+// Closes itself.
+class Descriptor {
+public:
+    explicit Descriptor(int number = -1) : number_(number) {}
+    Descriptor(Descriptor&& other) noexcept : number_(other.release()) {}
+    Descriptor& operator=(Descriptor&& other) noexcept {
+        std::swap(number_, other.number_);
+        return *this;
+    }
+    ~Descriptor() {
+        if (number_ >= 0) ::close(number_);
+    }
+    int get() const { return number_; }
+    int release() { return std::exchange(number_, -1); }
+
+private:
+    int number_;
+};
+
+struct Pipe {
+    Descriptor read, write;
+};
+
+Pipe make_pipe() {
+    int ends[2];
+    if (::pipe2(ends, O_CLOEXEC) != 0) fail(errno, "pipe");
+    return {Descriptor(ends[0]), Descriptor(ends[1])};
+}
+
+std::vector<std::string> environment_with(const std::map<std::string, std::optional<std::string>>& changes) {
+    std::vector<std::string> out;
+    for (char** variable = environ; *variable; ++variable) {
+        const std::string_view text = *variable;
+        if (!changes.contains(std::string(text.substr(0, text.find('='))))) out.emplace_back(text);
+    }
+    for (const auto& [name, value] : changes)
+        if (value) out.push_back(name + "=" + *value);
+    return out;
+}
+
+std::vector<char*> pointers(std::vector<std::string>& texts) {
+    std::vector<char*> out;
+    for (std::string& text : texts) out.push_back(text.data());
+    out.push_back(nullptr);
+    return out;
+}
+
+// What posix_spawn is to do in the child before the program begins.
+class Preparation {
+public:
+    Preparation() {
+        posix_spawn_file_actions_init(&actions_);
+        posix_spawnattr_init(&attributes_);
+        sigset_t none, all;
+        sigemptyset(&none);
+        sigfillset(&all);
+        posix_spawnattr_setsigmask(&attributes_, &none);
+        posix_spawnattr_setsigdefault(&attributes_, &all);
+        posix_spawnattr_setpgroup(&attributes_, 0);
+        posix_spawnattr_setflags(&attributes_, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETPGROUP);
+        open_nothing(STDIN_FILENO, O_RDONLY);
+    }
+    ~Preparation() {
+        posix_spawn_file_actions_destroy(&actions_);
+        posix_spawnattr_destroy(&attributes_);
+    }
+    Preparation(const Preparation&) = delete;
+
+    void open_nothing(int stream, int mode) {
+        posix_spawn_file_actions_addopen(&actions_, stream, "/dev/null", mode, 0);
+    }
+    void connect(int stream, const Descriptor& to) { posix_spawn_file_actions_adddup2(&actions_, to.get(), stream); }
+    void enter(const std::filesystem::path& folder) { posix_spawn_file_actions_addchdir_np(&actions_, folder.c_str()); }
+
+    pid_t spawn(const Command& command) {
+        posix_spawn_file_actions_addclosefrom_np(&actions_, STDERR_FILENO + 1);
+        auto arguments = command.arguments, environment = environment_with(command.environment);
+        pid_t id = -1;
+        const int error = ::posix_spawnp(&id, arguments.at(0).c_str(), &actions_, &attributes_,
+                                         pointers(arguments).data(), pointers(environment).data());
+        if (error != 0) fail(error, arguments[0]);
+        return id;
+    }
+
+private:
+    posix_spawn_file_actions_t actions_;
+    posix_spawnattr_t attributes_;
+};
+
+int exit_code(int status) { return WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status); }
+
+// Milliseconds for poll(2), rounded up; -1 for ever.
+int time_left(std::optional<Clock::time_point> end) {
+    if (!end) return -1;
+    const auto left = std::chrono::ceil<std::chrono::milliseconds>(*end - Clock::now()).count();
+    return static_cast<int>(std::clamp<std::int64_t>(left, 0, 1 << 30));
+}
+
+}  // namespace
+
+struct Process::Child {
+    pid_t id;
+    Descriptor ended;  // readable once the child has ended
+    Descriptor out, err;
+
+    std::mutex mutex;  // the id stands for this child only until its end has been collected
+    std::optional<int> code;
+
+    std::optional<int> collect() {
+        const std::lock_guard lock(mutex);
+        int status = 0;
+        if (!code)
+            if (const pid_t found = ::waitpid(id, &status, WNOHANG); found != 0)
+                code = found == id ? exit_code(status) : -1;
+        return code;
+    }
+
+    void signal_group(int signal) {
+        const std::lock_guard lock(mutex);
+        if (!code) ::kill(-id, signal);
+    }
+
+    std::optional<int> wait(std::optional<Clock::time_point> end) {
+        pollfd watched = {ended.get(), POLLIN, 0};
+        while (::poll(&watched, 1, time_left(end)) < 0 && errno == EINTR) {}
+        return collect();
+    }
+};
+
+Process::Process(const Command& command, Output output) {
+    Preparation preparation;
+    Pipe out, err;
+    if (output == Output::capture) {
+        out = make_pipe();
+        err = make_pipe();
+        preparation.connect(STDOUT_FILENO, out.write);
+        preparation.connect(STDERR_FILENO, err.write);
+    } else if (output == Output::drop) {
+        preparation.open_nothing(STDOUT_FILENO, O_WRONLY);
+        preparation.open_nothing(STDERR_FILENO, O_WRONLY);
+    }
+    if (!command.folder.empty()) preparation.enter(command.folder);
+    child_ = std::make_unique<Child>();
+    child_->out = std::move(out.read);
+    child_->err = std::move(err.read);
+    child_->id = preparation.spawn(command);
+    child_->ended = Descriptor(::pidfd_open(child_->id, 0));
+}
+
+Process::Process(Process&&) noexcept = default;
+
+Process::~Process() {
+    if (!child_ || child_->collect()) return;
+    // Somebody has to collect its end, or it stays in the system's list.
+    std::thread([id = child_->id] { ::waitpid(id, nullptr, 0); }).detach();
+}
+
+pid_t Process::id() const { return child_->id; }
+int Process::take_stdout() { return child_->out.release(); }
+int Process::take_stderr() { return child_->err.release(); }
+int Process::end_descriptor() const { return child_->ended.get(); }
+
+std::optional<int> Process::poll() { return child_->collect(); }
+int Process::wait() { return child_->wait(std::nullopt).value(); }
+std::optional<int> Process::wait_for(std::chrono::milliseconds time) { return child_->wait(Clock::now() + time); }
+void Process::terminate() { child_->signal_group(SIGTERM); }
+void Process::kill() { child_->signal_group(SIGKILL); }
+
+namespace {
+
+// Takes what lies in the pipe, at most as much as a pipe holds; false at its end.
+bool read_some(const Descriptor& pipe, std::string& out) {
+    char bytes[65536];
+    const ssize_t count = ::read(pipe.get(), bytes, sizeof bytes);
+    if (count > 0) out.append(bytes, static_cast<std::size_t>(count));
+    return count > 0 || (count < 0 && (errno == EINTR || errno == EAGAIN));
+}
+
+// Reads until the child has ended. False when `end` came first or `stop` became readable.
+bool read_output(Process& process, const Descriptor& stop, std::optional<Clock::time_point> end, Finished& finished) {
+    const Descriptor out(process.take_stdout()), err(process.take_stderr());
+    for (const Descriptor* pipe : {&out, &err}) ::fcntl(pipe->get(), F_SETFL, O_NONBLOCK);
+    pollfd watched[] = {
+        {out.get(), POLLIN, 0}, {err.get(), POLLIN, 0}, {process.end_descriptor(), POLLIN, 0}, {stop.get(), POLLIN, 0}};
+    for (;;) {
+        const int ready = ::poll(watched, std::size(watched), time_left(end));
+        if (ready < 0) continue;
+        if (ready == 0 || watched[3].revents) return false;
+        const bool ended = watched[2].revents;  // its last words may have come after the look at the pipes
+        if ((ended || watched[0].revents) && !read_some(out, finished.out)) watched[0].fd = -1;
+        if ((ended || watched[1].revents) && !read_some(err, finished.err)) watched[1].fd = -1;
+        if (ended) return true;
+    }
+}
+
+}  // namespace
+
+Finished run(const Command& command, std::stop_token stop, std::optional<std::chrono::milliseconds> limit) {
+    throw_if_cancelled(stop);
+    std::optional<Clock::time_point> end;
+    if (limit) end = Clock::now() + *limit;
+    const Descriptor stopped(::eventfd(0, EFD_CLOEXEC));
+    const std::stop_callback on_stop(stop, [&] { ::eventfd_write(stopped.get(), 1); });
+
+    Process process(command, Process::Output::capture);
+    Finished finished;
+    if (!read_output(process, stopped, end, finished)) {
+        process.kill();
+        finished.timed_out = true;
+    }
+    finished.code = process.wait();
+    throw_if_cancelled(stop);
+    return finished;
+}
+
+Command shell_command(std::string text) { return {{"/bin/sh", "-c", std::move(text)}}; }
+
+}  // namespace base
