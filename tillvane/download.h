@@ -13,29 +13,27 @@
 
 namespace tillvane::download {
 
+inline constexpr std::string_view user_agent = "tillvane/0.7.0";
+
 struct Entry {
     std::string url;
-    std::filesystem::path file;  // replaced once everything has arrived and matches; folders are created
+    std::filesystem::path file;  // replaced once everything has arrived and matches; missing folders are created
     std::optional<std::uint32_t> size = {};
     std::optional<std::string> sha1 = {};  // 40 hexadecimal digits, lower case
-    bool cached = false;                   // `file` is the cache's: asks whether it changed, and serves when offline
     unsigned retries = 2;                  // after broken transfers, wrong content and overloaded servers
+    // `file` belongs to the cache: the server is asked only whether it changed, and without network it serves as it is.
+    bool cached = false;
 };
 
-// Why one entry failed. An invalid status carries its number.
+// Why one entry failed.
 struct EntryError {
-    enum class Kind { invalid_size, invalid_sha1, invalid_status, internal };
-
     std::string url;
     std::filesystem::path file;
-    Kind kind;
-    int status = 0;
-    std::string cause = {};  // of an internal failure
-
-    std::string text() const;  // one sentence that names the file and its address
+    int status = 0;      // the server's, when it refused
+    std::string reason;  // for people
 };
 
-// Files and bytes that are finished, and those there will be as far as sizes are known.
+// Files and bytes that are finished, and those there will be; bytes as far as sizes are known.
 struct Progress {
     std::uint32_t count, total_count, size, total_size;
 };
@@ -47,15 +45,12 @@ public:
     Entry& push_cached(std::string url);  // the answer lies in the entry's `file` afterwards
     bool empty() const { return entries_.empty(); }
 
-    // Downloads all entries, 40 at a time, and returns those that failed, in the batch's order.
-    // Throws base::Cancelled; files that are finished by then stay.
-    std::vector<EntryError> download(const OnProgress&, std::stop_token);
+    // Downloads all entries, 40 at a time. After a failure nothing more is begun. Returns what failed, in the batch's
+    // order. Throws base::Cancelled. Finished files stay in any case, so that the next attempt need not fetch them.
+    std::vector<EntryError> download(const OnProgress&, std::stop_token) const;
 
 private:
     std::deque<Entry> entries_;  // references to entries stay valid
 };
-
-// The download cache's file for an address.
-std::filesystem::path cache_file(std::string_view url);
 
 }  // namespace tillvane::download

@@ -1,8 +1,26 @@
 #include "tillvane/error.h"
 
-namespace tillvane {
+#include <algorithm>
+#include <utility>
 
-std::string quoted(std::string_view text) {
+namespace tillvane {
+namespace {
+
+// The first few failures tell enough: a whole batch may hold thousands.
+std::string form(const std::vector<download::EntryError>& failed) {
+    constexpr std::size_t most = 3;
+    std::string out = "Download { batch: [";
+    for (std::size_t i = 0; i < std::min(failed.size(), most); ++i) {
+        const download::EntryError& error = failed[i];
+        out += (i ? ", " : "") + in_quotes(error.file.filename().string() + " from " + error.url + ": " + error.reason);
+    }
+    if (failed.size() > most) out += ", and " + std::to_string(failed.size() - most) + " more";
+    return out + "] }";
+}
+
+}  // namespace
+
+std::string in_quotes(std::string_view text) {
     std::string out = "\"";
     for (const char c : text) {
         switch (c) {
@@ -18,6 +36,17 @@ std::string quoted(std::string_view text) {
 }
 
 Internal::Internal(std::string_view error, std::string_view origin)
-    : Error("Internal { error: " + quoted(error) + ", origin: " + quoted(origin) + " }") {}
+    : Error("Internal { error: " + in_quotes(error) + ", origin: " + in_quotes(origin) + " }") {}
+
+DownloadFailed::DownloadFailed(std::vector<download::EntryError> failed)
+    : Error(form(failed)), failed(std::move(failed)) {}
+
+VersionNotFound::VersionNotFound(std::string version)
+    : Error("VersionNotFound { version: " + in_quotes(version) + " }"), version(std::move(version)) {}
+
+LibraryNotFound::LibraryNotFound(std::string name)
+    : Error("LibraryNotFound { name: Gav(" + in_quotes(name) + ") }"), name(std::move(name)) {}
+
+JavaNotFound::JavaNotFound(unsigned major) : Error("JavaNotFound { major: " + std::to_string(major) + " }") {}
 
 }  // namespace tillvane

@@ -11,7 +11,7 @@
 
 namespace tillvane {
 
-std::string quoted(std::string_view);  // in double quotes, with backslash escapes
+std::string in_quotes(std::string_view);  // in double quotes, with backslash escapes
 
 // what() is the failure's one-line form, the text that users read: Base(VersionNotFound { version: "1.99" }).
 struct Error : std::runtime_error {

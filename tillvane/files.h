@@ -17,6 +17,6 @@ bool file_matches(const std::filesystem::path&, std::optional<std::uint32_t> siz
                   const std::optional<std::string>& sha1);
 
 // Downloads the whole batch or throws DownloadFailed.
-void download_all(download::Batch&, const download::OnProgress&, std::stop_token);
+void download_all(const download::Batch&, const download::OnProgress&, std::stop_token);
 
 }  // namespace tillvane
