@@ -125,6 +125,7 @@ TEST_CASE("a bad instance says what is wrong") {
         {R"("pack":{"kind":"curseforge","project_id":1,"file_id":"2"})", "expected a string"},
         {R"("pack":7)", "expected internally tagged enum PackSource"},
         {R"("pack":["packwiz"])", "expected struct variant PackSource::Packwiz with 2 elements"},
+        {R"("pack":["modrinth"])", "invalid length 0, expected struct variant PackSource::Modrinth with 2 elements"},
         {R"("loader_version":{"channel":"exact"})", "missing field `value`"},
         {R"("loader_version":{"channel":"Stable"})",
          "unknown variant `Stable`, expected one of `stable`, `unstable`, `exact`"},

@@ -14,7 +14,7 @@ json::Fields PackwizPack::json_fields() {
 
 json::Fields ModrinthPack::json_fields() {
     static constexpr json::Field fields[] = {
-        json::optional<&ModrinthPack::project_id>("project_id"),
+        json::nullable<&ModrinthPack::project_id>("project_id"),
         json::required<&ModrinthPack::version_id>("version_id"),
     };
     return {"PackSource::Modrinth", fields};
