@@ -22,6 +22,15 @@ std::string_view trim(std::string_view text) {
     return text.substr(begin, end - begin);
 }
 
+bool is_utf8(std::string_view text) {
+    for (std::size_t next = 0; next < text.size();) {
+        UChar32 character;
+        U8_NEXT(text.data(), next, text.size(), character);
+        if (character < 0) return false;
+    }
+    return true;
+}
+
 std::string lower(std::string_view text) {
     std::string out;
     icu::UnicodeString::fromUTF8({text.data(), static_cast<std::int32_t>(text.size())})

@@ -10,3 +10,8 @@ TEST_CASE("white space of every kind is trimmed") {
 }
 
 TEST_CASE("text of every script is lowered") { CHECK(base::lower("ÜBER Straße ΟΔΟΣ İ") == "über straße οδος i\u0307"); }
+
+TEST_CASE("text in another encoding is told from UTF-8") {
+    CHECK(base::is_utf8("plain, ü, 😀"));
+    for (const char* text : {"\xff", "\xc3", "caf\xe9 ", "\xed\xa0\x80"}) CHECK(!base::is_utf8(text));
+}
