@@ -276,6 +276,7 @@ std::string StandIn::services() const {
         const std::string address = value.is_string() ? value.get<std::string>() : "";
         if (address.starts_with("http")) value = url("/" + name) + (address.ends_with('/') ? "/" : "");
     }
+    values["ms-application-id"] = "stand-in";
     return values.dump(2) + "\n";
 }
 

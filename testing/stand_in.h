@@ -56,7 +56,8 @@ public:
     void forget_requests();
     int connections() const;  // that clients opened so far
 
-    // services.json with every address replaced by this server's own, followed by "/" and the service's name.
+    // services.json with every address replaced by this server's own, followed by "/" and the service's name, and with
+    // "stand-in" as the Microsoft application.
     std::string services() const;
 
 private:

@@ -1,0 +1,127 @@
+#include "testing/sign_in_services.h"
+
+#include "base/digest.h"
+
+#include <nlohmann/json.hpp>
+
+#include <algorithm>
+#include <ctime>
+#include <mutex>
+
+namespace testing {
+namespace {
+
+using nlohmann::json;
+
+constexpr const char* verification_page = R"(<!doctype html>
+<title>Enter code</title>
+<form method="post"><input id="otc" name="otc"><input type="submit" id="idSIButton9" value="Next"></form>
+)";
+
+Reply refusal(const std::string& error) {
+    const json body = {{"error", error},
+                       {"error_description", "AADSTS70000: " + error},
+                       {"trace_id", "trace"},
+                       {"correlation_id", "correlation"}};
+    return {.body = body.dump(), .status = 400};
+}
+
+// Tokens carry the number of the grant that they come from.
+struct State {
+    std::mutex mutex;
+    bool approved = false;
+    int grants = 0;
+
+    std::string token(const std::string& kind) const { return kind + "-" + std::to_string(grants); }
+
+    Reply grant() {
+        ++grants;
+        const json body = {
+            {"token_type", "Bearer"}, {"scope", "XboxLive.signin"},         {"expires_in", 3600},
+            {"ext_expires_in", 3600}, {"access_token", token("microsoft")}, {"refresh_token", token("refresh")}};
+        return {.body = body.dump()};
+    }
+
+    Reply xbox(const std::string& kind) const {
+        const json body = {{"IssueInstant", "2025-01-01T10:00:00.0Z"},
+                           {"NotAfter", "2025-01-15T10:00:00.0Z"},
+                           {"Token", token(kind)},
+                           {"DisplayClaims", {{"xui", {{{"uhs", "1234567890"}}}}}}};
+        return {.body = body.dump()};
+    }
+
+    std::string minecraft() const {
+        return minecraft_token("2535400000000000", std::time(nullptr) + 86400, token("signature"));
+    }
+};
+
+std::string base64url(const std::string& text) {
+    std::string out = base::base64(text);
+    out.erase(std::min(out.find('='), out.size()));
+    std::ranges::replace(out, '+', '-');
+    std::ranges::replace(out, '/', '_');
+    return out;
+}
+
+}  // namespace
+
+std::string minecraft_token(const std::string& xuid, long long expires, const std::string& signature) {
+    const json claims = {{"xuid", xuid}, {"exp", expires}};
+    return base64url(R"({"alg":"RS256","kid":"x"})") + "." + base64url(claims.dump()) + "." + signature;
+}
+
+void serve_sign_in(StandIn& server, Approval approval, Player player) {
+    const auto state = std::make_shared<State>();
+    state->approved = approval == Approval::given;
+    const auto answer = [&](const std::string& path, std::function<Reply(const Request&)> reply) {
+        server.answer(path, [state, reply = std::move(reply)](const Request& request) {
+            const std::lock_guard lock(state->mutex);
+            return reply(request);
+        });
+    };
+    State& s = *state;
+
+    const json code = {
+        {"user_code", "ABCD1234"}, {"device_code", "device code"},   {"verification_uri", server.url("/ms-login/link")},
+        {"expires_in", 900},       {"interval", s.approved ? 0 : 1}, {"message", "Enter the code ABCD1234."}};
+    server.serve("/ms-login/consumers/oauth2/v2.0/devicecode", {.body = code.dump()});
+    answer("/ms-login/link", [&s](const Request& request) -> Reply {
+        if (request.method != "POST") return {.body = verification_page, .type = "text/html"};
+        if (request.body != "otc=ABCD1234") return {.body = "<title>Wrong code</title>", .type = "text/html"};
+        s.approved = true;
+        return {.body = "<title>Signed in</title>", .type = "text/html"};
+    });
+    answer("/ms-login/consumers/oauth2/v2.0/token", [&s](const Request& request) {
+        if (request.body.find("grant_type=refresh_token") != std::string::npos)
+            return request.body.ends_with("&refresh_token=" + s.token("refresh")) ? s.grant()
+                                                                                  : refusal("invalid_grant");
+        return s.approved ? s.grant() : refusal("authorization_pending");
+    });
+
+    answer("/xbl-user/user/authenticate", [&s](const Request& request) -> Reply {
+        if (json::parse(request.body)["Properties"]["RpsTicket"] != "d=" + s.token("microsoft")) return {.status = 401};
+        return s.xbox("user");
+    });
+    answer("/xbl-xsts/xsts/authorize", [&s](const Request& request) -> Reply {
+        if (json::parse(request.body)["Properties"]["UserTokens"] != json{s.token("user")}) return {.status = 403};
+        return s.xbox("xsts");
+    });
+    answer("/mc-services/authentication/login_with_xbox", [&s](const Request& request) -> Reply {
+        if (json::parse(request.body)["identityToken"] != "XBL3.0 x=1234567890;" + s.token("xsts"))
+            return {.status = 401};
+        const json body = {{"username", "01234567-89ab-cdef-0123-456789abcdef"},
+                           {"roles", json::array()},
+                           {"access_token", s.minecraft()},
+                           {"expires_in", 86400},
+                           {"token_type", "Bearer"}};
+        return {.body = body.dump()};
+    });
+    answer("/mc-services/minecraft/profile", [&s, player](const Request& request) -> Reply {
+        if (!request.header("Authorization").ends_with("." + s.token("signature"))) return {.status = 401};
+        const json body = {
+            {"id", player.id}, {"name", player.name}, {"skins", json::array()}, {"capes", json::array()}};
+        return {.body = body.dump()};
+    });
+}
+
+}  // namespace testing

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "base/json.h"
+
+#include <filesystem>
+#include <mutex>
+#include <optional>
+#include <stdexcept>
+#include <stop_token>
+#include <string>
+#include <vector>
+
+namespace tillvane::msa {
+
+// A player signed in with Microsoft.
+struct Account {
+    std::string app_id;         // the application that the tokens were issued to
+    std::string refresh_token;  // Microsoft's
+    std::string access_token;   // Minecraft's
+    std::string uuid;           // the player's; lower case with hyphens
+    std::string username;
+    std::string xuid;
+    static json::Fields json_fields();
+
+    // Trades the refresh token for new tokens and the player's current name. Throws AuthError or base::Cancelled
+    // and then leaves the account as it was.
+    void request_refresh(std::stop_token = {});
+
+    bool operator==(const Account&) const = default;
+};
+
+struct DatabaseCorrupted : std::runtime_error {
+    DatabaseCorrupted() : std::runtime_error("the file of Microsoft accounts cannot be understood") {}
+};
+
+// The file that keeps the tokens between runs, readable by its owner alone. Each operation reads the file, changes
+// it and replaces it under one lock, so one Database per file serves all threads. All throw base::FileError.
+class Database {
+public:
+    explicit Database(std::filesystem::path file) : file_(std::move(file)) {}
+
+    std::optional<Account> load_from_uuid(const std::string& uuid) const;  // throws DatabaseCorrupted
+    std::vector<Account> load_all() const;                                 // throws DatabaseCorrupted
+
+    // Adds the account or takes the place of its older entry. A file that cannot be understood is set aside.
+    void store(const Account&);
+    // Writes renewed tokens over the entry that still holds `old_refresh_token`. An account that was removed or
+    // signed in anew in the meantime stays as it is.
+    void renew(const Account&, const std::string& old_refresh_token);
+    void remove_by_uuid(const std::string& uuid);
+
+private:
+    void write(const std::vector<Account>&) const;
+
+    std::filesystem::path file_;
+    mutable std::mutex mutex_;
+};
+
+}  // namespace tillvane::msa

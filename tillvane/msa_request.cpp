@@ -1,0 +1,28 @@
+#include "tillvane/msa_request.h"
+
+namespace tillvane::msa {
+
+http::Response exchange(http::Request request, std::stop_token stop) {
+    request.user_agent = "tillvane/0.7.0";
+    try {
+        return http::send(request, stop);
+    } catch (const http::Error& error) { throw AuthError(AuthError::Kind::internal, error.what()); }
+}
+
+http::Response post_form(std::string url, const std::vector<http::Header>& fields, std::stop_token stop) {
+    return exchange({.url = std::move(url),
+                     .method = "POST",
+                     .headers = {{"Content-Type", "application/x-www-form-urlencoded"}},
+                     .body = http::form(fields)},
+                    stop);
+}
+
+http::Response post_json(std::string url, std::string body, std::stop_token stop) {
+    return exchange({.url = std::move(url),
+                     .method = "POST",
+                     .headers = {{"Content-Type", "application/json"}},
+                     .body = std::move(body)},
+                    stop);
+}
+
+}  // namespace tillvane::msa
