@@ -39,7 +39,7 @@ AuthError AuthError::invalid_status(int status) {
 std::string AuthError::debug() const {
     const Form& f = form(kind_);
     if (!f.has_detail) return f.name;
-    return std::string(f.name) + "(" + (kind_ == Kind::invalid_status ? text_ : tillvane::quoted(text_)) + ")";
+    return std::string(f.name) + "(" + (kind_ == Kind::invalid_status ? text_ : in_quotes(text_)) + ")";
 }
 
 }  // namespace tillvane::msa
