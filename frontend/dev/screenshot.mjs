@@ -1,13 +1,14 @@
 // Pictures of the page with the stand-in's data, for looking at one's work:
 //
-//   npm run shot -- FILE.png [size=1000x640] [theme=ambrel-light] [accent=#3b82f6] [empty] [many=300] [STEP...]
+//   npm run shot -- FILE.png [size=1000x640] [theme=ambrel-light] [accent=#3b82f6] [empty] [many=300] [gallery]
+//     [STEP...]
 //
 // A step is the label of a button to press, "key:Escape" to press a key, "type:text" to type, or "hover:label".
 import { chromium } from 'playwright-core'
 import { createServer } from 'vite'
 
 const [file, ...words] = process.argv.slice(2)
-const options = words.filter(word => /^(size|theme|accent|many)=|^(empty|slow)$/.test(word))
+const options = words.filter(word => /^(size|theme|accent|many)=|^(empty|slow|gallery)$/.test(word))
 const steps = words.filter(word => !options.includes(word))
 const query = new URLSearchParams(options.join('&').replaceAll('#', '%23'))
 const [width, height] = (query.get('size') ?? '1200x780').split('x').map(Number)
@@ -20,17 +21,17 @@ page.setDefaultTimeout(5000)
 page.on('pageerror', error => console.error(error.message))
 page.on('console', message => message.type() === 'error' && console.error(message.text()))
 
-const button = label =>
-  page
-    .locator(':is(button, [role=option], [role=menuitem], [role=radio], input):not([inert] *)')
-    .filter({ visible: true })
-    .and(page.getByText(label).or(page.getByTitle(label)).or(page.getByLabel(label)).or(page.getByPlaceholder(label)))
-    .last()
+const button = label => {
+  const controls = page.locator(':is(button, [role=option], input, textarea):not([inert] *)').filter({ visible: true })
+  const named = ['title', 'aria-label', 'placeholder'].map(name => page.locator(`[${name}="${label}"]`))
+  const other = named.reduce((all, one) => all.or(one))
+  return controls.filter({ hasText: label }).or(controls.and(other)).last()
+}
 const settle = () => page.waitForTimeout(450) // animations
 
 try {
-  await page.goto(`${server.resolvedUrls.local[0]}?${query}`)
-  await page.waitForSelector('nav')
+  await page.goto(`${server.resolvedUrls.local[0]}${query.has('gallery') ? 'dev/gallery.html' : ''}?${query}`, { timeout: 60_000 })
+  await page.waitForSelector('main')
   await settle()
   for (const step of steps) {
     const [, action, what] = step.match(/^(key|type|hover):(.*)$/) ?? []

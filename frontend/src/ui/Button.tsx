@@ -21,7 +21,7 @@ interface ButtonProps {
 }
 
 const variants = {
-  normal: 'border border-edge bg-ink-800 text-fg shadow-card hover:not-disabled:bg-ink-700',
+  normal: 'border border-edge bg-control text-fg shadow-card hover:not-disabled:bg-ink-700',
   primary: 'ambrel-btn font-semibold',
   danger:
     'border border-danger/35 bg-danger/10 text-danger hover:not-disabled:border-danger/60 hover:not-disabled:bg-danger/20',
@@ -50,7 +50,7 @@ export function Button(props: ButtonProps) {
       disabled={disabled || working}
       aria-busy={working}
       onClick={click}
-      className={`pressable inline-flex shrink-0 items-center justify-center rounded-control font-medium whitespace-nowrap transition-colors disabled:opacity-50 ${variants[variant]} ${sizes[size]} ${className}`}
+      className={`pressable inline-flex shrink-0 items-center justify-center rounded-control font-medium whitespace-nowrap transition-colors disabled:not-aria-busy:opacity-50 aria-busy:opacity-80 ${variants[variant]} ${sizes[size]} ${className}`}
     >
       {working ? <Spinner /> : icon}
       {children}
@@ -95,7 +95,7 @@ export function BackButton({ onClick, title, disabled }: { onClick: () => void; 
       title={title}
       onClick={onClick}
       disabled={disabled}
-      className="border border-edge bg-ink-800"
+      className="border border-edge bg-control"
     />
   )
 }

@@ -67,7 +67,7 @@ export function Dialog(props: DialogProps) {
         aria-modal
         aria-labelledby={titleId}
         tabIndex={-1}
-        className="modal-panel flex max-h-full max-w-full flex-col overflow-hidden rounded-dialog border border-edge bg-ink-850 shadow-pop outline-none!"
+        className="modal-panel flex max-h-full max-w-full flex-col overflow-hidden rounded-dialog border border-edge shadow-pop outline-none!"
         style={{ width, height, ...style }}
       >
         <header className="flex h-13 shrink-0 items-center gap-2.5 border-b border-edge pr-3 pl-5">

@@ -70,7 +70,7 @@ export function Popup(props: PopupProps) {
         role={props.role}
         id={props.id}
         onPointerDown={event => event.stopPropagation()}
-        className={`menu-scroll fade-in fixed overflow-y-auto rounded-[10px] border border-edge bg-ink-800 p-1 shadow-pop ${className}`}
+        className={`menu-scroll fade-in fixed overflow-y-auto rounded-[10px] border border-edge bg-control p-1 shadow-pop ${className}`}
         style={{ left, width, ...placePopup(anchor, height), ...style }}
       >
         {props.children}
