@@ -3,17 +3,19 @@ import { AccountSwitcher } from '../features/accounts/AccountSwitcher'
 import { TranslationScope } from '../i18n/TranslationScope'
 import { isDesktopShell } from '../native/transport'
 import { addOfflineAccount, removeAccount, startMicrosoftLogin, useAccounts } from '../state/accounts'
-import { flushInstances, useInstances } from '../state/instances'
-import { stopGame, useOperations } from '../state/operations'
+import { defaultInstanceId, findInstance, flushInstances, selectInstance, useInstances } from '../state/instances'
+import { cancelAndDelete, percentage, stopGame, useOperations } from '../state/operations'
 import { flushSettings, useSettings } from '../state/settings'
+import { removeToast, upsertProgressToast } from '../state/toasts'
 import { openInstanceSettings, showView, useUi } from '../state/ui'
 import { applyAccent } from '../theme/accent'
 import { applyLook } from '../theme/themes'
+import { ErrorBanner } from '../ui/ErrorBanner'
 import { cacheImages } from '../ui/images'
 import { addToStack, escapeLayer } from '../ui/layers'
 import { chooseAccount, DialogHost, openLog } from './dialogs'
-import { ErrorBanner } from './ErrorBanner'
-import { listenToNative } from './eventHandlers'
+import { listenToNative, progressToast } from './eventHandlers'
+import { say } from './say'
 import { Sidebar } from './Sidebar'
 import { loadShared } from './startup'
 import { TitleBar } from './TitleBar'
@@ -25,6 +27,7 @@ export function AppRoot() {
   const settings = useSettings(state => state.settings)
   useLook()
   useViewGuard()
+  useProgressToasts()
   useImageCache()
   useEffect(() => {
     if (!isDesktopShell()) return
@@ -48,7 +51,7 @@ export function AppRoot() {
         <div ref={element => (element ? addToStack(element) : undefined)} className="flex min-h-0 flex-1">
           <Navigation />
           <main className="mr-2 mb-2 flex min-w-0 flex-1 flex-col overflow-hidden rounded-2xl border border-edge bg-ink-900">
-            <ErrorBanner />
+            <ErrorBanner className="mx-7 mt-5 -mb-1" />
             <CurrentView />
           </main>
         </div>
@@ -106,14 +109,34 @@ function CurrentView() {
   )
 }
 
-/** Leaves a view whose instance is gone. */
+/** Leaves a view whose instance is gone, and an instance that is no longer shown. */
 function useViewGuard() {
   const view = useUi(ui => ui.view)
   const loaded = useSettings(state => state.settings !== null)
+  const showFeatured = useSettings(state => state.settings?.show_featured ?? true)
   const hasInstance = useInstances(state => state.instances.some(instance => instance.id === state.selectedId))
   useEffect(() => {
     if (loaded && !hasInstance && needsInstance(view)) showView('instances')
   }, [loaded, hasInstance, view])
+  useEffect(() => {
+    const { selectedId } = useInstances.getState()
+    if (!showFeatured && findInstance(selectedId)?.featured) selectInstance(defaultInstanceId())
+  }, [showFeatured])
+}
+
+/** Reports on pack operations that the view does not show itself. */
+function useProgressToasts() {
+  const view = useUi(ui => ui.view)
+  const selectedId = useInstances(state => state.selectedId)
+  const { maintaining, progress } = useOperations()
+  useEffect(() => {
+    for (const id of maintaining) {
+      const report = progress[id]
+      const message = findInstance(id)?.name ?? report?.message ?? say('page.installingModpack')
+      if (view === 'play' && id === selectedId) removeToast(progressToast(id))
+      else upsertProgressToast(progressToast(id), message, percentage(report), () => cancelAndDelete(id))
+    }
+  }, [view, selectedId, maintaining, progress])
 }
 
 function useLook() {

@@ -53,7 +53,7 @@ function gameExited({ instance_id: id, code, error, needs_relogin, cancelled }: 
   if (started && (crashed ? settings?.console_on_crash : settings?.console_on_quit)) openLog(id, false)
 }
 
-const progressToast = (id: string) => `download:${id}`
+export const progressToast = (id: string) => `download:${id}`
 
 function endMaintenance(id: string) {
   removeToast(progressToast(id))

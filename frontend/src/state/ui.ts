@@ -8,19 +8,20 @@ interface Ui {
   /** The instance that the view "instance-settings" shows. */
   settingsInstanceId: string | null
   /** The last failure of something that the user asked for. */
-  banner: string | null
+  error: { text: string; number: number } | null
   /** Open dialogs of the page as a whole, the newest last. Views draw their own ones themselves. */
   dialogs: { name: string; content: ReactNode }[]
 }
 
-export const useUi = create<Ui>(() => ({ view: 'play', settingsInstanceId: null, banner: null, dialogs: [] }))
+export const useUi = create<Ui>(() => ({ view: 'play', settingsInstanceId: null, error: null, dialogs: [] }))
 
 const set = useUi.setState
 
 export const showView = (view: ViewId) => set({ view })
 export const openInstanceSettings = (id: string) => set({ view: 'instance-settings', settingsInstanceId: id })
-export const showError = (text: string) => set({ banner: text })
-export const clearError = () => set({ banner: null })
+let errors = 0
+export const showError = (text: string) => set({ error: { text, number: ++errors } })
+export const clearError = () => set({ error: null })
 
 /** Opens a dialog, in place of one with the same name. */
 export const openDialog = (name: string, content: ReactNode) =>

@@ -3,7 +3,8 @@ import { useCallback, useEffect, useId, useRef, useState, type CSSProperties, ty
 import { createPortal } from 'react-dom'
 import { useTranslate } from '../i18n/TranslationScope'
 import { Button, IconButton } from './Button'
-import { addToStack, useLayer } from './layers'
+import { ErrorBanner } from './ErrorBanner'
+import { addToStack, refocus, useLayer } from './layers'
 
 /** Plays the closing animation, then calls `onClose`, once. */
 export function useClosingAnimation(onClose: () => void, delay = 190) {
@@ -45,13 +46,17 @@ export function Dialog(props: DialogProps) {
   const dismiss = () => (onDismiss ? onDismiss(close) : close())
   const overlay = useRef<HTMLDivElement>(null)
   const panel = useRef<HTMLDivElement>(null)
+  const [opener] = useState(() => document.activeElement)
 
   useLayer(!closing, dismiss)
   useEffect(() => {
     const remove = addToStack(overlay.current!)
     if (!panel.current!.contains(document.activeElement)) panel.current!.focus()
-    return remove
-  }, [])
+    return () => {
+      remove()
+      refocus(opener)
+    }
+  }, [opener])
 
   const content = (part: ReactNode | ((close: () => void) => ReactNode)) =>
     typeof part === 'function' ? part(close) : part
@@ -78,6 +83,7 @@ export function Dialog(props: DialogProps) {
           {tools}
           <IconButton icon={<X />} title={t('common.close')} onClick={close} />
         </header>
+        <ErrorBanner className="mx-5 mt-4 -mb-1" />
         <div className={`menu-scroll min-h-0 flex-1 overflow-y-auto ${className}`}>{content(children)}</div>
         {footer && (
           <footer className="flex shrink-0 items-center justify-end gap-2 border-t border-edge px-5 py-3.5">

@@ -25,13 +25,15 @@ const stack: HTMLElement[] = []
 const update = () => stack.forEach(element => (element.inert = element !== stack.at(-1)))
 
 export function addToStack(element: HTMLElement) {
-  const focused = document.activeElement
   stack.push(element)
   update()
   return () => {
-    const wasTop = stack.at(-1) === element
     stack.splice(stack.indexOf(element), 1)
     update()
-    if (wasTop && focused instanceof HTMLElement) focused.focus({ preventScroll: true })
   }
+}
+
+/** Gives the focus back to what had it, unless something lies over that. */
+export function refocus(element: Element | null) {
+  if (element instanceof HTMLElement && !element.closest('[inert]')) element.focus({ preventScroll: true })
 }

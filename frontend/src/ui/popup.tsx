@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type CSSProperties, type ReactNode, type RefObject } from 'react'
 import { createPortal } from 'react-dom'
 import { clamp } from '../theme/accent'
-import { useLayer } from './layers'
+import { refocus, useLayer } from './layers'
 
 /** A place in the window: an element's rectangle, or the pointer with neither width nor height. */
 export type Anchor = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>
@@ -56,12 +56,7 @@ export function Popup(props: PopupProps) {
   const popup = useRef<HTMLDivElement>(null)
   const [focused] = useState(() => document.activeElement)
   useDismissOnOutside(true, onClose, popup)
-  useLayoutEffect(
-    () => () => {
-      if (focused instanceof HTMLElement && !focused.closest('[inert]')) focused.focus({ preventScroll: true })
-    },
-    [focused],
-  )
+  useLayoutEffect(() => () => refocus(focused), [focused])
   const left = clamp(align === 'left' ? anchor.left : anchor.right - width, 8, innerWidth - width - 8)
   return createPortal(
     <div className="fixed inset-0 z-50" onPointerDown={onClose} onContextMenu={event => event.preventDefault()}>

@@ -1,0 +1,125 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { instance, settings } from '../../dev/fixtures'
+import { deferred, stubNative } from '../../dev/stubNative'
+import type { ExitInfo, ModpackStatus } from '../native/records'
+import { useAccounts } from '../state/accounts'
+import { patchInstance, selectInstance, useInstances } from '../state/instances'
+import { launchInstance, stopGame, useOperations } from '../state/operations'
+import { useToasts } from '../state/toasts'
+import { useUi } from '../state/ui'
+import { listenToNative } from './eventHandlers'
+import { loadShared } from './startup'
+
+let native: ReturnType<typeof stubNative>
+
+const ui = useUi.getState
+const operations = useOperations.getState
+const openDialogs = () => ui().dialogs.map(dialog => dialog.name)
+const exit = (info: Partial<ExitInfo>) =>
+  native.emit('launch://exited', {
+    instance_id: 'a',
+    code: 0,
+    error: null,
+    needs_relogin: false,
+    cancelled: false,
+    ...info,
+  })
+
+beforeEach(async () => {
+  useAccounts.setState(useAccounts.getInitialState())
+  useOperations.setState(useOperations.getInitialState())
+  useToasts.setState(useToasts.getInitialState())
+  useUi.setState(useUi.getInitialState())
+  native = stubNative({
+    get_instances: () => [instance({ id: 'a', name: 'A' }), instance({ id: 'b', name: 'B' })],
+    get_settings: () => ({ ...settings, selected_instance: 'a' }),
+    get_accounts: () => ({ accounts: [], selected: null }),
+    get_running: () => [],
+    set_active_instance: () => null,
+    update_instance: () => null,
+    launch: () => null,
+    stop: () => null,
+    start_microsoft_login: () => null,
+    delete_instance: () => null,
+  })
+  listenToNative()
+  await loadShared()
+})
+
+test('a launch from the click to the end', async () => {
+  patchInstance('b', { max_memory_mb: 2048 })
+  patchInstance('b', { max_memory_mb: 8192 })
+  await launchInstance('b')
+  expect(native.calls('update_instance').at(-1)!.instance.max_memory_mb).toBe(8192) // saved before the launch reads it
+  expect(native.calls('launch')).toEqual([{ instanceId: 'b', quickPlay: null }])
+  expect(useInstances.getState().selectedId).toBe('b')
+  expect([...operations().working]).toEqual(['b'])
+
+  await launchInstance('b') // a second click
+  expect(native.calls('launch')).toHaveLength(1)
+
+  native.emit('launch://started', 'b')
+  expect([...operations().working, ...operations().running]).toEqual(['b'])
+  exit({ instance_id: 'b' })
+  expect(operations().running.size).toBe(0)
+  expect(openDialogs()).toEqual([])
+})
+
+test.each([
+  { end: 'a crash', started: true, info: { code: 1 }, log: true },
+  { end: 'a crash with a reason', started: true, info: { code: null, error: 'lost' }, log: true, error: 'lost' },
+  { end: 'an ordinary end', started: true, info: { code: 0 }, log: false },
+  { end: 'a stop by the user', started: true, stopped: true, info: { code: 1 }, log: false },
+  { end: 'a launch that failed', started: false, info: { code: null, error: 'no Java' }, log: false, error: 'no Java' },
+  { end: 'a cancelled launch', started: false, info: { code: null, cancelled: true }, log: false },
+  { end: 'a crash of another instance', id: 'b', started: true, info: { code: 1, error: 'lost' }, log: true },
+])('$end: does the log open, and what does the page say', ({ id = 'a', started, stopped, info, log, error }) => {
+  if (started) native.emit('launch://started', id)
+  if (stopped) stopGame()
+  exit({ instance_id: id, ...info })
+  expect(openDialogs()).toEqual(log ? ['log'] : [])
+  expect(ui().error?.text).toBe(error)
+})
+
+test('an expired session signs in again in place of an error', () => {
+  exit({ code: null, error: 'expired', needs_relogin: true })
+  expect(ui().error).toBeNull()
+  expect(useAccounts.getState().signIn).toEqual({ status: 'starting' })
+  expect(useToasts.getState().toasts).toHaveLength(1)
+})
+
+test('the pack state of an instance never shows under another', async () => {
+  const late = deferred<Partial<ModpackStatus>>()
+  native.answers.modpack_status = ({ instanceId }) => (instanceId === 'a' ? late.promise : { name: 'of b' })
+  selectInstance('a')
+  selectInstance('b')
+  await vi.waitFor(() => expect(useInstances.getState().modStatus?.name).toBe('of b'))
+  late.resolve({ name: 'of a' })
+  await late.promise
+  expect(useInstances.getState().modStatus?.name).toBe('of b')
+})
+
+test('install progress belongs to the instance that was announced', async () => {
+  const report = { instance_id: '__install__', stage: 'downloading', message: '', current: 1, total: 4 } as const
+  native.emit('pack://progress', report)
+  expect(operations().progress).toEqual({})
+  native.emit('pack://started', instance({ id: 'b', name: 'B' }))
+  native.emit('pack://progress', report)
+  expect(operations().progress).toEqual({ b: { ...report, instance_id: 'b' } })
+
+  useOperations.setState({ install: { instanceId: 'b', deleteAfterCancel: true } })
+  native.emit('pack://done', { instance: null, error: null, cancelled: true })
+  expect(operations()).toMatchObject({ progress: {}, maintaining: new Set(), install: null })
+  await vi.waitFor(() => expect(native.calls('delete_instance')).toEqual([{ instanceId: 'b' }]))
+})
+
+test.each([
+  { wanted: 'b', featured: true, selected: 'b' },
+  { wanted: 'gone', featured: true, selected: 'b' },
+  { wanted: 'b', featured: false, selected: 'a' },
+])('at start $wanted was selected, featured packs shown: $featured', async ({ wanted, featured, selected }) => {
+  native.answers.get_instances = () => [instance({ id: 'a', name: 'A' }), instance({ id: 'b', name: 'B', featured: true })]
+  native.answers.get_settings = () => ({ ...settings, selected_instance: wanted, show_featured: featured })
+  await loadShared()
+  expect(useInstances.getState().selectedId).toBe(selected)
+})
