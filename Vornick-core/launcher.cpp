@@ -1,0 +1,98 @@
+#include "Vornick-core/launcher.h"
+
+#include "Vornick-core/error.h"
+#include "base/services.h"
+#include "base/text.h"
+
+#include <array>
+
+namespace Vornick_core {
+namespace {
+
+std::array<fs::path, 3> caches(const Paths& paths) {
+    return {paths.modrinth_cache_dir(), paths.curseforge_cache_dir(), paths.image_cache_dir()};
+}
+
+}  // namespace
+
+LauncherSettings Launcher::settings() const {
+    const auto text = with_io_errors([&] { return base::read_file_if_present(paths.settings_file()); });
+    if (!text) return {};
+    try {
+        return json::from_text<LauncherSettings>(*text);
+    } catch (const json::Error& error) { throw SerializationError("settings", error.what()); }
+}
+
+void Launcher::change_settings(const std::function<void(LauncherSettings&)>& edit) {
+    const std::lock_guard lock(settings_lock_);
+    LauncherSettings changed = settings();
+    edit(changed);
+    write_settings(std::move(changed));
+}
+
+void Launcher::save_settings(LauncherSettings from_page) {
+    const std::lock_guard lock(settings_lock_);
+    LauncherSettings stored;
+    try {
+        stored = settings();
+    } catch (const CoreError&) {
+        with_io_errors([&] { base::set_aside(paths.settings_file()); });
+    }
+    from_page.github_token = stored.github_token;
+    from_page.forge_tokens = stored.forge_tokens;
+    // The page was not shown a key that cannot be read here; it may be readable again later.
+    if (!from_page.curseforge_api_key && stored.curseforge_api_key && !stored.curseforge_api_key->text())
+        from_page.curseforge_api_key = stored.curseforge_api_key;
+    write_settings(std::move(from_page));
+}
+
+void Launcher::write_settings(LauncherSettings settings) const {
+    if (settings.curseforge_api_key) settings.curseforge_api_key->protect();
+    if (settings.github_token) settings.github_token->protect();
+    for (auto& [host, token] : settings.forge_tokens) token.protect();
+    with_io_errors([&] {
+        base::create_folders(paths.root());
+        base::replace_file(paths.settings_file(), json::to_text(settings, true), 0600);
+    });
+}
+
+std::optional<std::string> Launcher::session_forge_token(Provider host) const {
+    const std::lock_guard lock(tokens_lock_);
+    const auto found = session_tokens_.find(host);
+    if (found == session_tokens_.end()) return std::nullopt;
+    return found->second;
+}
+
+void Launcher::set_session_forge_token(Provider host, std::optional<std::string> token) {
+    const std::lock_guard lock(tokens_lock_);
+    if (token) session_tokens_[host] = *std::move(token);
+    else session_tokens_.erase(host);
+}
+
+std::string Launcher::cf_key() const {
+    try {
+        const auto key = settings().curseforge_api_key;
+        const auto text = key ? key->text() : std::nullopt;
+        if (text && !base::trim(*text).empty()) return *text;
+    } catch (const CoreError&) {
+        // Without readable settings the deployment's key serves.
+    }
+    return base::service("curseforge-key");
+}
+
+std::uint64_t Launcher::cache_size() const {
+    std::uint64_t size = 0;
+    for (const fs::path& cache : caches(paths)) size += dir_size(cache);
+    return size;
+}
+
+std::uint64_t Launcher::clear_cache() const {
+    for (const fs::path& cache : caches(paths)) {
+        std::error_code error;
+        fs::remove_all(cache, error);
+        if (error) throw IoError(cache, error);
+    }
+    return cache_size();
+}
+
+}  // namespace Vornick_core

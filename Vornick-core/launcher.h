@@ -1,0 +1,49 @@
+// The core as the commands reach it. One object lives as long as the process; all threads use it by reference.
+#pragma once
+
+#include "Vornick-core/instance_manager.h"
+#include "Vornick-core/paths.h"
+#include "Vornick-core/settings.h"
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+
+namespace Vornick_core {
+
+class Launcher {
+public:
+    Launcher(const fs::path& root) : paths(root), instances(paths) {}
+
+    const Paths paths;
+    InstanceManager instances;
+    std::mutex msa_lock;  // held for a whole load, refresh and store of the Microsoft accounts file
+
+    LauncherSettings settings() const;  // without a file the defaults
+    // Changes and saves the settings as they are now. `edit` is short and calls nothing of this class.
+    void change_settings(const std::function<void(LauncherSettings&)>& edit);
+    // Saves the page's copy, which knows no tokens of Git hosts: the stored ones stay.
+    void save_settings(LauncherSettings from_page);
+
+    // A token given for this run only.
+    std::optional<std::string> session_forge_token(Provider) const;
+    void set_session_forge_token(Provider, std::optional<std::string> token);
+
+    std::string cf_key() const;  // for CurseForge: the user's own key, else the deployment's
+
+    // Of replies and images.
+    std::uint64_t cache_size() const;
+    std::uint64_t clear_cache() const;  // returns what is left
+
+private:
+    void write_settings(LauncherSettings) const;
+
+    std::mutex settings_lock_;
+    mutable std::mutex tokens_lock_;
+    std::map<Provider, std::string> session_tokens_;
+};
+
+}  // namespace Vornick_core
