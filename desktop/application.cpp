@@ -1,6 +1,7 @@
 #include "desktop/application.h"
 
-#include "base/file.h"
+#include "Vornick-core/error.h"
+#include "Vornick-core/featured.h"
 #include "base/folders.h"
 #include "base/services.h"
 #include "desktop/app_state.h"
@@ -36,11 +37,23 @@ int fail(const std::string& message) {
 }
 
 fs::path open_data_root() {
-    const auto data = base::data_home();
-    if (!data) throw std::runtime_error("init launcher: could not resolve a data directory for the launcher");
-    fs::path root = *data / "VornickLauncher";
-    base::create_folders(root);
-    return root;
+    try {
+        const auto data = base::data_home();
+        if (!data) throw Vornick_core::NoDataDir();
+        const Vornick_core::Paths paths(*data / "VornickLauncher");
+        paths.ensure_base();
+        return paths.root();
+    } catch (const Vornick_core::CoreError& error) {
+        throw std::runtime_error("init launcher: " + std::string(error.what()));
+    }
+}
+
+void seed_instances(Vornick_core::InstanceManager& instances) {
+    try {
+        Vornick_core::seed_featured(instances, Vornick_core::featured_packs());
+    } catch (const Vornick_core::CoreError& error) {
+        throw std::runtime_error("bootstrap: " + std::string(error.what()));
+    }
 }
 
 GdkPixbuf* load_icon() {
@@ -56,13 +69,14 @@ GdkPixbuf* load_icon() {
 class Launcher {
 public:
     Launcher(GtkApplication* application, bool automation)
-        : state_{.data_root = open_data_root()}, icon_(load_icon()), window_(application, state_, automation),
+        : state_{.launcher = {open_data_root()}}, icon_(load_icon()), window_(application, state_, automation),
           tray_(g_application_get_dbus_connection(G_APPLICATION(application)), icon_, "Vornick Launcher",
                 [this] { window_.show(); },
                 {{"Open Vornick", [this] { window_.show(); }},
                  {"Hide to tray", [this] { window_.hide(); }},
                  {},
                  {"Quit", [application] { g_application_quit(G_APPLICATION(application)); }}}) {
+        seed_instances(state_.launcher.instances);
         gtk_window_set_icon(window_.gtk(), icon_);
         state_.side_by_side.post(register_links_quietly);
     }
