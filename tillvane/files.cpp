@@ -1,9 +1,6 @@
 #include "tillvane/files.h"
 
-#include "tillvane/error.h"
-
 #include "base/digest.h"
-#include "base/file.h"
 
 #include <utility>
 
@@ -19,9 +16,29 @@ bool file_matches(const std::filesystem::path& file, std::optional<std::uint32_t
     return !sha1 || base::hex_digest(base::DigestKind::sha1, base::read_file(file)) == *sha1;
 }
 
+void place_copy(const std::filesystem::path& from, const std::filesystem::path& to) {
+    base::create_folders(to.parent_path());
+    base::PendingFile copy(to);
+    copy.write(base::read_file(from));
+    copy.commit(base::Flush::no);
+}
+
+void push(download::Batch& batch, const Download& download, const std::filesystem::path& file) {
+    download::Entry& entry = batch.push(download.url, file);
+    entry.size = download.size;
+    entry.sha1 = download.sha1;
+}
+
 void download_all(const download::Batch& batch, const download::OnProgress& on_progress, std::stop_token stop) {
     if (auto failed = batch.download(on_progress, std::move(stop)); !failed.empty())
         throw DownloadFailed(std::move(failed));
+}
+
+std::filesystem::path download_cached(std::string url, std::stop_token stop) {
+    download::Batch batch;
+    const std::filesystem::path file = batch.push_cached(std::move(url)).file;
+    download_all(batch, {}, std::move(stop));
+    return file;
 }
 
 }  // namespace tillvane

@@ -1,7 +1,11 @@
-// What the installation layers do with files.
+// What the installation layers do with files and documents.
 #pragma once
 
+#include "base/file.h"
+#include "base/json.h"
 #include "tillvane/download.h"
+#include "tillvane/error.h"
+#include "tillvane/schema.h"
 
 #include <cstdint>
 #include <filesystem>
@@ -16,7 +20,21 @@ namespace tillvane {
 bool file_matches(const std::filesystem::path&, std::optional<std::uint32_t> size,
                   const std::optional<std::string>& sha1);
 
+// Replaces `to`, and creates its folder first.
+void place_copy(const std::filesystem::path& from, const std::filesystem::path& to);
+
+void push(download::Batch&, const Download&, const std::filesystem::path& file);
+
 // Downloads the whole batch or throws DownloadFailed.
 void download_all(const download::Batch&, const download::OnProgress&, std::stop_token);
+
+// The cache's file for an address, brought up to date. Throws DownloadFailed.
+std::filesystem::path download_cached(std::string url, std::stop_token);
+
+// Throws Internal, which names the failing field.
+template <class Record>
+Record read_document(const std::filesystem::path& file) try {
+    return json::from_text<Record>(base::read_file(file));
+} catch (const json::Error& error) { throw Internal(error.with_path(), file.string()); }
 
 }  // namespace tillvane

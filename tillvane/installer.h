@@ -52,8 +52,7 @@ struct Installer {
     std::vector<std::string> fetch_exclusions;  // versions never looked up in Mojang's manifest
     bool strict_libraries = false;              // existing libraries are compared by SHA-1, not by size alone
 
-    // Downloads what is missing; a version that is whole needs no network. Blocks.
-    // Throws Error, base::Cancelled, and whatever the handler throws.
+    // Downloads what is missing; a version that is whole needs no network. Throws Error and base::Cancelled.
     Game install_dyn(Handler&, std::stop_token);
 };
 

@@ -1,0 +1,120 @@
+#include "tillvane/runtimes.h"
+
+#include "base/file.h"
+#include "base/names.h"
+#include "base/services.h"
+#include "tillvane/error.h"
+#include "tillvane/files.h"
+#include "tillvane/platform.h"
+
+#include <charconv>
+
+namespace tillvane::moj {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr std::string_view offer = "/v1/products/java-runtime/2ec0cc96c44e5a76b9c8b7c39df7210883d12871/all.json";
+
+// False when no such runtime is offered here.
+bool fetch_manifest(const std::string& component, const fs::path& file, const std::stop_token& stop) {
+    const auto offered =
+        read_document<JavaRuntimes>(download_cached(base::service("mojang-meta") + std::string(offer), stop));
+    const auto platform = offered.find(std::string(platform::runtimes));
+    if (platform == offered.end()) return false;
+    const auto runtimes = platform->second.find(component);
+    if (runtimes == platform->second.end() || runtimes->second.empty()) return false;
+    download::Batch batch;
+    push(batch, runtimes->second.front().manifest, file);
+    download_all(batch, {}, stop);
+    return true;
+}
+
+// No entry may lie beyond a link, and no link may lead out of the runtime.
+void check_links(const RuntimeManifest& manifest) {
+    for (const auto& [name, entry] : manifest.files) {
+        const fs::path folder = fs::path(name).parent_path();
+        for (fs::path parent = folder; !parent.empty(); parent = parent.parent_path()) {
+            const auto found = manifest.files.find(parent.string());
+            if (found != manifest.files.end() && std::holds_alternative<RuntimeLink>(found->second))
+                throw base::UnsafePath(name);
+        }
+        if (const auto* link = std::get_if<RuntimeLink>(&entry))
+            if (!base::is_safe_path((folder / link->target).lexically_normal().string()))
+                throw base::UnsafePath(link->target);
+    }
+}
+
+// The major version that an installation's own description names: "1.8.0_392" is 8, "17.0.9" is 17.
+std::optional<std::uint32_t> major_version(const fs::path& java) {
+    std::error_code error;
+    const fs::path executable = fs::canonical(java, error);  // often a link into the installation
+    if (error) return std::nullopt;
+    const fs::path home = executable.parent_path().parent_path();
+    for (const fs::path& folder : {home, home.parent_path()}) {  // the executable may be that of "jre" in there
+        constexpr std::string_view key = "JAVA_VERSION=\"";
+        const std::string text = base::read_file_if_present(folder / "release").value_or("");
+        std::size_t at = text.find(key);
+        if (at == text.npos) continue;
+        at += key.size();
+        if (text.compare(at, 2, "1.") == 0) at += 2;
+        std::uint32_t major = 0;
+        std::from_chars(text.data() + at, text.data() + text.size(), major);
+        return major;
+    }
+    return std::nullopt;
+}
+
+}  // namespace
+
+fs::path Runtime::java() const { return folder / platform::java_executable; }
+
+std::optional<Runtime> find_runtime(const std::string& component, const fs::path& runtimes, download::Batch& missing,
+                                    std::stop_token stop) {
+    Runtime out{base::below(runtimes, component), {}};
+    const fs::path file = out.folder / ".manifest.json";
+    try {
+        if (!fs::exists(file) && !fetch_manifest(component, file, stop)) return std::nullopt;
+    } catch (const Error&) { return std::nullopt; }
+
+    out.manifest = read_document<RuntimeManifest>(file);
+    check_links(out.manifest);
+    for (const auto& [name, entry] : out.manifest.files) {
+        const auto* wanted = std::get_if<RuntimeFile>(&entry);
+        if (!wanted) continue;
+        const Download& download = wanted->downloads.raw;
+        const fs::path path = base::below(out.folder, name);
+        if (!file_matches(path, download.size, {})) push(missing, download, path);
+    }
+    return out;
+}
+
+void complete_runtime(const Runtime& runtime) {
+    for (const auto& [name, entry] : runtime.manifest.files) {
+        const fs::path path = runtime.folder / name;
+        if (const auto* file = std::get_if<RuntimeFile>(&entry)) {
+            if (file->executable) fs::permissions(path, fs::perms(0111), fs::perm_options::add);
+        } else if (const auto* link = std::get_if<RuntimeLink>(&entry)) {
+            base::create_folders(path.parent_path());
+            std::error_code error;
+            fs::create_symlink(link->target, path, error);
+            if (error && error != std::errc::file_exists) throw base::FileError(path, error);
+        } else {
+            base::create_folders(path);
+        }
+    }
+}
+
+fs::path find_system_java(std::uint32_t major) {
+    std::optional<fs::path> newer;
+    for (const fs::path& java : platform::installed_java()) {
+        const auto found = major_version(java);
+        if (found == major) return java;
+        // Old loaders break on a Java that is newer than the game wants.
+        if (found > major && major >= 16 && !newer) newer = java;
+    }
+    if (!newer) throw JavaNotFound(major);
+    return *newer;
+}
+
+}  // namespace tillvane::moj
