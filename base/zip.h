@@ -1,19 +1,18 @@
-// Reading zip archives, jars among them.
+// Reading the files of a zip archive, jars among them, by name.
 #pragma once
+
+#include "base/archive.h"
 
 #include <cstdint>
 #include <filesystem>
 #include <optional>
-#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
 
 namespace base {
 
-struct ZipError : std::runtime_error {
-    using std::runtime_error::runtime_error;
-};
+using ZipError = ArchiveError;
 
 class ZipFile {
 public:
@@ -25,7 +24,8 @@ public:
     explicit ZipFile(std::filesystem::path);  // throws ZipError, also when there is no such file
 
     const std::vector<Entry>& entries() const { return entries_; }  // files only
-    std::optional<std::string> read(std::string_view name) const;   // nothing when there is no such entry
+    // Nothing when there is no such entry; throws when it is longer than `most`.
+    std::optional<std::string> read(std::string_view name, std::uint64_t most = 1 << 30) const;
 
 private:
     std::filesystem::path path_;

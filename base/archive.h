@@ -1,0 +1,56 @@
+// Reading archives: zip, and tar with gzip, xz, zstd, bzip2 or nothing around it.
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <stdexcept>
+#include <stop_token>
+#include <string>
+#include <string_view>
+
+#include <sys/types.h>
+
+namespace base {
+
+// Not an archive, damaged, or holding what must not be unpacked. what() says which.
+struct ArchiveError : std::runtime_error {
+    using runtime_error::runtime_error;
+};
+
+struct ArchiveEntry {
+    enum class Kind { file, folder, link, hard_link, other };
+
+    std::string name;  // as stored, in UTF-8: may be unsafe to use as a path
+    Kind kind = Kind::file;
+    mode_t mode = 0;          // permissions
+    std::uint64_t size = 0;   // as the archive says
+    std::string target = {};  // of links
+};
+
+// An archive's entries one after another. In a zip, those that nobody reads are jumped over.
+class Archive {
+public:
+    explicit Archive(const std::filesystem::path&);
+    ~Archive();
+    Archive(const Archive&) = delete;
+    Archive& operator=(const Archive&) = delete;
+
+    const ArchiveEntry* next();  // null at the end
+
+    // The content of the entry that next() gave last.
+    void read(const std::function<void(std::string_view bytes)>&);
+    std::string read(std::uint64_t most);  // throws when it is longer
+
+private:
+    struct Handle;
+    std::unique_ptr<Handle> handle_;
+    ArchiveEntry entry_;
+};
+
+// Unpacks everything into an empty folder, with execute bits and links. Nothing is ever written outside of it: names
+// and links that lead elsewhere throw. On any failure the folder holds a part and is for the caller to remove.
+void unpack(const std::filesystem::path& archive, const std::filesystem::path& folder, std::stop_token = {});
+
+}  // namespace base
