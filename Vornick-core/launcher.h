@@ -1,6 +1,7 @@
 // The core as the commands reach it. One object lives as long as the process; all threads use it by reference.
 #pragma once
 
+#include "Vornick-core/accounts.h"
 #include "Vornick-core/instance_manager.h"
 #include "Vornick-core/paths.h"
 #include "Vornick-core/settings.h"
@@ -16,11 +17,11 @@ namespace Vornick_core {
 
 class Launcher {
 public:
-    Launcher(const fs::path& root) : paths(root), instances(paths) {}
+    Launcher(const fs::path& root) : paths(root), instances(paths), accounts(root) {}
 
     const Paths paths;
     InstanceManager instances;
-    std::mutex msa_lock;  // held for a whole load, refresh and store of the Microsoft accounts file
+    Accounts accounts;
 
     LauncherSettings settings() const;  // without a file the defaults
     // Changes and saves the settings as they are now. `edit` is short and calls nothing of this class.

@@ -27,6 +27,7 @@ public:
     enum class Output { inherit, drop, capture };
 
     explicit Process(const Command&, Output = Output::inherit);  // throws std::system_error when it cannot be started
+    Process(const Command&, int both_streams);                   // output and errors go to this descriptor
     Process(Process&&) noexcept;
     ~Process();  // leaves a running child alone
 
@@ -38,6 +39,7 @@ public:
     std::optional<int> poll();  // the exit code once it has ended; 128 + n after signal n
     int wait();
     std::optional<int> wait_for(std::chrono::milliseconds);
+    std::optional<int> wait(std::stop_token);  // nothing when the stop came first; the child goes on
     void terminate();  // asks the whole group to end; nothing once the process has ended
     void kill();       // ends the whole group; likewise
 

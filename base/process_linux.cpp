@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <functional>
 #include <mutex>
 #include <string_view>
 #include <system_error>
@@ -102,10 +103,10 @@ public:
     void open_nothing(int stream, int mode) {
         posix_spawn_file_actions_addopen(&actions_, stream, "/dev/null", mode, 0);
     }
-    void connect(int stream, const Descriptor& to) { posix_spawn_file_actions_adddup2(&actions_, to.get(), stream); }
-    void enter(const std::filesystem::path& folder) { posix_spawn_file_actions_addchdir_np(&actions_, folder.c_str()); }
+    void connect(int stream, int to) { posix_spawn_file_actions_adddup2(&actions_, to, stream); }
 
     pid_t spawn(const Command& command) {
+        if (!command.folder.empty()) posix_spawn_file_actions_addchdir_np(&actions_, command.folder.c_str());
         posix_spawn_file_actions_addclosefrom_np(&actions_, STDERR_FILENO + 1);
         auto arguments = command.arguments, environment = environment_with(command.environment);
         pid_t id = -1;
@@ -120,6 +121,18 @@ private:
     posix_spawnattr_t attributes_;
 };
 
+// Becomes readable on a stop request.
+class StopSignal {
+public:
+    explicit StopSignal(const std::stop_token& stop)
+        : event_(::eventfd(0, EFD_CLOEXEC)), on_stop_(stop, [this] { ::eventfd_write(event_.get(), 1); }) {}
+    int get() const { return event_.get(); }
+
+private:
+    const Descriptor event_;
+    const std::stop_callback<std::function<void()>> on_stop_;
+};
+
 int exit_code(int status) { return WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status); }
 
 // Milliseconds for poll(2), rounded up; -1 for ever.
@@ -132,8 +145,10 @@ int time_left(std::optional<Clock::time_point> end) {
 }  // namespace
 
 struct Process::Child {
-    pid_t id;
-    Descriptor ended;  // readable once the child has ended
+    explicit Child(pid_t id) : id(id), ended(::pidfd_open(id, 0)) {}
+
+    const pid_t id;
+    const Descriptor ended;  // readable once the child has ended
     Descriptor out, err;
 
     std::mutex mutex;  // the id stands for this child only until its end has been collected
@@ -153,9 +168,10 @@ struct Process::Child {
         if (!code) ::kill(-id, signal);
     }
 
-    std::optional<int> wait(std::optional<Clock::time_point> end) {
-        pollfd watched = {ended.get(), POLLIN, 0};
-        while (::poll(&watched, 1, time_left(end)) < 0 && errno == EINTR) {}
+    // Also ends once `stop`, when there is one, is readable.
+    std::optional<int> wait(std::optional<Clock::time_point> end, int stop = -1) {
+        pollfd watched[] = {{ended.get(), POLLIN, 0}, {stop, POLLIN, 0}};
+        while (::poll(watched, std::size(watched), time_left(end)) < 0 && errno == EINTR) {}
         return collect();
     }
 };
@@ -166,18 +182,22 @@ Process::Process(const Command& command, Output output) {
     if (output == Output::capture) {
         out = make_pipe();
         err = make_pipe();
-        preparation.connect(STDOUT_FILENO, out.write);
-        preparation.connect(STDERR_FILENO, err.write);
+        preparation.connect(STDOUT_FILENO, out.write.get());
+        preparation.connect(STDERR_FILENO, err.write.get());
     } else if (output == Output::drop) {
         preparation.open_nothing(STDOUT_FILENO, O_WRONLY);
         preparation.open_nothing(STDERR_FILENO, O_WRONLY);
     }
-    if (!command.folder.empty()) preparation.enter(command.folder);
-    child_ = std::make_unique<Child>();
+    child_ = std::make_unique<Child>(preparation.spawn(command));
     child_->out = std::move(out.read);
     child_->err = std::move(err.read);
-    child_->id = preparation.spawn(command);
-    child_->ended = Descriptor(::pidfd_open(child_->id, 0));
+}
+
+Process::Process(const Command& command, int both_streams) {
+    Preparation preparation;
+    preparation.connect(STDOUT_FILENO, both_streams);
+    preparation.connect(STDERR_FILENO, both_streams);
+    child_ = std::make_unique<Child>(preparation.spawn(command));
 }
 
 Process::Process(Process&&) noexcept = default;
@@ -196,6 +216,10 @@ int Process::end_descriptor() const { return child_->ended.get(); }
 std::optional<int> Process::poll() { return child_->collect(); }
 int Process::wait() { return child_->wait(std::nullopt).value(); }
 std::optional<int> Process::wait_for(std::chrono::milliseconds time) { return child_->wait(Clock::now() + time); }
+std::optional<int> Process::wait(std::stop_token stop) {
+    const StopSignal stopped(stop);
+    return child_->wait(std::nullopt, stopped.get());
+}
 void Process::terminate() { child_->signal_group(SIGTERM); }
 void Process::kill() { child_->signal_group(SIGKILL); }
 
@@ -210,7 +234,7 @@ bool read_some(const Descriptor& pipe, std::string& out) {
 }
 
 // Reads until the child has ended. False when `end` came first or `stop` became readable.
-bool read_output(Process& process, const Descriptor& stop, std::optional<Clock::time_point> end, Finished& finished) {
+bool read_output(Process& process, const StopSignal& stop, std::optional<Clock::time_point> end, Finished& finished) {
     const Descriptor out(process.take_stdout()), err(process.take_stderr());
     for (const Descriptor* pipe : {&out, &err}) ::fcntl(pipe->get(), F_SETFL, O_NONBLOCK);
     pollfd watched[] = {
@@ -232,8 +256,7 @@ Finished run(const Command& command, std::stop_token stop, std::optional<std::ch
     throw_if_cancelled(stop);
     std::optional<Clock::time_point> end;
     if (limit) end = Clock::now() + *limit;
-    const Descriptor stopped(::eventfd(0, EFD_CLOEXEC));
-    const std::stop_callback on_stop(stop, [&] { ::eventfd_write(stopped.get(), 1); });
+    const StopSignal stopped(stop);
 
     Process process(command, Process::Output::capture);
     Finished finished;

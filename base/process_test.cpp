@@ -88,6 +88,27 @@ TEST_CASE("what a child leaves running is not waited for") {
     ::kill(left, SIGKILL);
 }
 
+TEST_CASE("both streams can go to one file, whole lines of each") {
+    const base::PrivateFolder folder(base::fs::temp_directory_path());
+    base::PendingFile log(folder.path() / "log");
+    const std::string line(200, 'x');
+    const std::string lines = "for i in $(seq 2000); do echo " + line + "; done";
+    CHECK(Process(base::shell_command("(" + lines + ") & (" + lines + ") >&2; wait"), log.descriptor()).wait() == 0);
+    std::string expected;
+    for (int i = 0; i < 4000; ++i) expected += line + '\n';
+    CHECK((base::read_file(log.path()) == expected));
+}
+
+TEST_CASE("waiting ends on a stop request, and leaves the child alone") {
+    Process process(base::shell_command("sleep 60"), Process::Output::drop);
+    std::stop_source stop;
+    std::jthread stopper([&] { stop.request_stop(); });
+    CHECK(!process.wait(stop.get_token()));
+    CHECK(!process.poll());
+    process.kill();
+    CHECK(process.wait({}) == 128 + SIGKILL);
+}
+
 TEST_CASE("a child can be asked, ended and left alone") {
     pid_t left = 0;
     {

@@ -1,12 +1,12 @@
 // What commands and operations share for as long as the launcher runs.
 #pragma once
 
+#include "Vornick-core/launcher.h"
 #include "base/threads.h"
 #include "desktop/events.h"
 #include "desktop/operations.h"
 #include "desktop/startup_input.h"
 
-#include <filesystem>
 #include <map>
 #include <set>
 #include <string>
@@ -16,14 +16,20 @@
 namespace desktop {
 
 struct AppState {
-    std::filesystem::path data_root;
+    Vornick_core::Launcher launcher;
     Events events;
     StartupInput startup_input{events};
-    Operations operations;                        // what cancel_op can end, by instance id or operation key
-    Guarded<std::set<std::string>> running;       // instances that are being launched or played
-    Guarded<std::map<std::string, pid_t>> games;  // their process groups, by instance id
-    base::Workers in_order{1};                    // for "sync" and "thread" commands
-    base::Workers side_by_side{32};               // for "async" commands; most of them wait for a server
+    Operations operations;                         // what cancel_op can end, by instance id or operation key
+    Guarded<std::set<std::string>> running;        // instances that are being launched or played
+    Guarded<std::map<std::string, pid_t>> games;   // their process groups, by instance id
+    base::Workers in_order{1};                     // for "sync" and "thread" commands
+    base::Workers side_by_side{32};                // for "async" commands; most of them wait for a server
+
+    // Whether an instance must be left alone: it is launched or played, or an operation works on it.
+    bool in_use(const std::string& instance_id) {
+        const bool plays = running.lock()->contains(instance_id);
+        return plays || operations.under_way(instance_id);
+    }
 };
 
 }  // namespace desktop

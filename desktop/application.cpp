@@ -1,6 +1,7 @@
 #include "desktop/application.h"
 
-#include "base/file.h"
+#include "Vornick-core/error.h"
+#include "Vornick-core/featured.h"
 #include "base/folders.h"
 #include "base/services.h"
 #include "desktop/app_state.h"
@@ -36,11 +37,23 @@ int fail(const std::string& message) {
 }
 
 fs::path open_data_root() {
-    const auto data = base::data_home();
-    if (!data) throw std::runtime_error("init launcher: could not resolve a data directory for the launcher");
-    fs::path root = *data / "VornickLauncher";
-    base::create_folders(root);
-    return root;
+    try {
+        const auto data = base::data_home();
+        if (!data) throw Vornick_core::NoDataDir();
+        const Vornick_core::Paths paths(*data / "VornickLauncher");
+        paths.ensure_base();
+        return paths.root();
+    } catch (const Vornick_core::CoreError& error) {
+        throw std::runtime_error("init launcher: " + std::string(error.what()));
+    }
+}
+
+void seed_instances(Vornick_core::InstanceManager& instances) {
+    try {
+        Vornick_core::seed_featured(instances, Vornick_core::featured_packs());
+    } catch (const Vornick_core::CoreError& error) {
+        throw std::runtime_error("bootstrap: " + std::string(error.what()));
+    }
 }
 
 GdkPixbuf* load_icon() {
@@ -56,13 +69,14 @@ GdkPixbuf* load_icon() {
 class Launcher {
 public:
     Launcher(GtkApplication* application, bool automation)
-        : state_{.data_root = open_data_root()}, icon_(load_icon()), window_(application, state_, automation),
+        : state_{.launcher = {open_data_root()}}, icon_(load_icon()), window_(application, state_, automation),
           tray_(g_application_get_dbus_connection(G_APPLICATION(application)), icon_, "Vornick Launcher",
                 [this] { window_.show(); },
                 {{"Open Vornick", [this] { window_.show(); }},
                  {"Hide to tray", [this] { window_.hide(); }},
                  {},
                  {"Quit", [application] { g_application_quit(G_APPLICATION(application)); }}}) {
+        seed_instances(state_.launcher.instances);
         gtk_window_set_icon(window_.gtk(), icon_);
         state_.side_by_side.post(register_links_quietly);
     }
@@ -101,15 +115,16 @@ int command_line(GApplication* application, GApplicationCommandLine* line, gpoin
             launcher->start(arguments, {});
         }
         return 0;
-    } catch (const std::exception& error) { return fail(error.what()); }
+    } catch (const std::exception& error) {
+        return fail(error.what());
+    }
 }
 
 // GTK ends the process by itself when there is no display; this says why, with the code of a failed start.
 void (*gtk_startup)(GApplication*);
 void startup(GApplication* application) {
     if (!gtk_init_check(nullptr, nullptr)) std::_Exit(fail("error while building Vornick Launcher: no display"));
-    if (std::string_view(nl_langinfo(CODESET)) != "UTF-8")
-        std::setlocale(LC_CTYPE, "C.UTF-8");  // for names in archives
+    if (std::string_view(nl_langinfo(CODESET)) != "UTF-8") std::setlocale(LC_CTYPE, "C.UTF-8");  // for names in archives
     gtk_startup(application);
 }
 
@@ -117,13 +132,14 @@ void startup(GApplication* application) {
 
 int run(int argc, char** argv) {
     bool automation = std::find(argv, argv + argc, std::string_view("--automation")) != argv + argc;
-    GtkApplication* application =
-        gtk_application_new(base::service("application-id").c_str(), G_APPLICATION_HANDLES_COMMAND_LINE);
+    GtkApplication* application = gtk_application_new(base::service("application-id").c_str(), G_APPLICATION_HANDLES_COMMAND_LINE);
     GApplicationClass* functions = G_APPLICATION_GET_CLASS(application);
     gtk_startup = std::exchange(functions->startup, startup);
     g_signal_connect(application, "command-line", G_CALLBACK(command_line), &automation);
     const int code = g_application_run(G_APPLICATION(application), argc, argv);
-    if (restarts) { execv("/proc/self/exe", argv); }
+    if (restarts) {
+        execv("/proc/self/exe", argv);
+    }
     return code;
 }
 

@@ -1,5 +1,7 @@
 #include "desktop/call_types.h"
 
+#include "base/digest.h"
+
 #include <glib.h>
 
 namespace json {
@@ -17,6 +19,8 @@ void Codec<desktop::Bytes>::read(const Value& value, desktop::Bytes& out) {
     if (!out.text.empty()) g_base64_decode_inplace(out.text.data(), &size);
     out.text.resize(size);
 }
+
+void Codec<desktop::Bytes>::write(const desktop::Bytes& in, Value& out) { write_text(base::base64(in.text), out); }
 
 void Codec<desktop::StringPair>::read(const Value& value, desktop::StringPair& out) {
     std::vector<std::string> texts;

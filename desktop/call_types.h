@@ -37,6 +37,7 @@ namespace json {
 template <>
 struct Codec<desktop::Bytes> {
     static void read(const Value&, desktop::Bytes&);
+    static void write(const desktop::Bytes&, Value&);
 };
 
 template <>

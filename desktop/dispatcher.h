@@ -49,7 +49,7 @@ struct Context {
 class Command {
 public:
     template <class On, class Call>
-    Command(typename Call::Result (*run)(On&, const Call&)) : name(Call::name), mode(Call::mode) {
+    Command(typename Call::Result (*run)(On&, const Call&)) : name(Call::command), mode(Call::mode) {
         static_assert(std::is_same_v<On, Window> == (Call::mode == Mode::window));
         run_ = [run](Context on, std::string_view arguments, const Reply& reply) {
             const auto call = read<Call>(arguments);
@@ -62,7 +62,7 @@ public:
         };
     }
     template <class Call>  // for a window command that waits for the user
-    Command(void (*run)(Window&, const Call&, Answer<typename Call::Result>)) : name(Call::name), mode(Call::mode) {
+    Command(void (*run)(Window&, const Call&, Answer<typename Call::Result>)) : name(Call::command), mode(Call::mode) {
         static_assert(Call::mode == Mode::window);
         run_ = [run](Context on, std::string_view arguments, const Reply& reply) {
             run(on, read<Call>(arguments), Answer<typename Call::Result>(reply));
@@ -78,7 +78,7 @@ private:
     template <class Call>
     static Call read(std::string_view arguments) {
         Call call;
-        read_arguments(Call::name, arguments, Call::json_fields(), &call);
+        read_arguments(Call::command, arguments, Call::json_fields(), &call);
         return call;
     }
 

@@ -20,7 +20,7 @@ struct Plain {
 };
 
 struct TailLog : Plain {
-    static constexpr std::string_view name = "tail_log";
+    static constexpr std::string_view command = "tail_log";
     using Result = std::string;
     std::string instance_id;
     std::uint64_t offset = 0;
@@ -31,7 +31,7 @@ struct TailLog : Plain {
             json::required<&TailLog::offset>("offset"),
             json::optional<&TailLog::whole>("whole"),
         };
-        return {name, fields};
+        return {command, fields};
     }
 };
 std::string tail_log(AppState&, const TailLog& args) {
@@ -39,30 +39,30 @@ std::string tail_log(AppState&, const TailLog& args) {
 }
 
 struct Stop : Plain {
-    static constexpr std::string_view name = "stop";
+    static constexpr std::string_view command = "stop";
     using Result = void;
-    static json::Fields json_fields() { return {name, {}}; }
+    static json::Fields json_fields() { return {command, {}}; }
 };
 void stop(AppState&, const Stop&) {}
 
 struct Refuse : Plain {
-    static constexpr std::string_view name = "refuse";
+    static constexpr std::string_view command = "refuse";
     using Result = void;
-    static json::Fields json_fields() { return {name, {}}; }
+    static json::Fields json_fields() { return {command, {}}; }
 };
 void refuse(AppState&, const Refuse&) { throw std::runtime_error("'a' is already running"); }
 
 struct Meet {
-    static constexpr std::string_view name = "meet";
+    static constexpr std::string_view command = "meet";
     static constexpr Mode mode = Mode::async;
     using Result = void;
-    static json::Fields json_fields() { return {name, {}}; }
+    static json::Fields json_fields() { return {command, {}}; }
 };
 std::latch both(2);
 void meet(AppState&, const Meet&) { both.arrive_and_wait(); }
 
 struct Fixture {
-    AppState state;
+    AppState state{.launcher = {"/nowhere"}};
     Dispatcher dispatcher{{tail_log, stop, refuse, meet}, {&state, nullptr}};
 
     std::future<Outcome> start(std::string_view name, std::string arguments) {

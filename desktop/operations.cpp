@@ -5,7 +5,7 @@
 namespace desktop {
 
 Operation::Operation(Operations& operations, std::string key) : operations_(&operations), key_(std::move(key)) {
-    operations_->by_key_.lock()->insert_or_assign(key_, stop_);
+    operations_->by_key_.lock()->emplace(key_, stop_);
 }
 
 Operation::Operation(Operation&& other) noexcept
@@ -14,16 +14,17 @@ Operation::Operation(Operation&& other) noexcept
 Operation::~Operation() {
     if (!operations_) return;
     auto by_key = operations_->by_key_.lock();
-    const auto entry = by_key->find(key_);
-    if (entry != by_key->end() && entry->second == stop_) by_key->erase(entry);
+    auto [entry, end] = by_key->equal_range(key_);
+    while (entry != end && entry->second != stop_) ++entry;
+    if (entry != end) by_key->erase(entry);
 }
 
 void Operations::cancel(const std::string& key) {
     std::stop_source stop(std::nostopstate);
     {
         auto by_key = by_key_.lock();
-        const auto entry = by_key->find(key);
-        if (entry != by_key->end()) stop = entry->second;
+        const auto [first, end] = by_key->equal_range(key);
+        if (first != end) stop = std::prev(end)->second;
     }
     stop.request_stop();  // runs callbacks, so not under the lock
 }

@@ -48,16 +48,17 @@ private:
     std::stop_source stop_;
 };
 
-// The operations under way by key: an instance id, "__install__" or "__preflight__". A newer one takes the key over;
-// the older then goes on without being reachable.
+// The operations under way by key: an instance id, "__install__" or "__preflight__". Of several under one key the
+// newest is the one to cancel.
 class Operations {
 public:
     Operation begin(std::string key) { return {*this, std::move(key)}; }
     void cancel(const std::string& key);
+    bool under_way(const std::string& key) { return by_key_.lock()->contains(key); }
 
 private:
     friend class Operation;
-    Guarded<std::map<std::string, std::stop_source>> by_key_;
+    Guarded<std::multimap<std::string, std::stop_source>> by_key_;
 };
 
 }  // namespace desktop

@@ -17,7 +17,9 @@ TEST_CASE("a key cancels the newest operation under it, also when an older one e
     CHECK(stop.stop_requested());
     CHECK_FALSE(other.cancelled());
 
+    CHECK(operations.under_way("a"));
     newer.reset();
+    CHECK_FALSE(operations.under_way("a"));
     operations.cancel("a");  // nobody is left
     CHECK_FALSE(operations.begin("a").cancelled());
 }

@@ -27,11 +27,11 @@ std::vector<std::filesystem::path> image_folders(const std::filesystem::path& ro
 }  // namespace
 
 Window::Window(GtkApplication* application, AppState& state, bool automation)
-    : scheme_(image_folders(state.data_root), drops_),
+    : scheme_(image_folders(state.launcher.paths.root()), drops_),
       dispatcher_(all_commands(), {&state, this}),
       bridge_(dispatcher_, state.events),
       window_(GTK_WINDOW(gtk_application_window_new(application))),
-      view_(make_web_view(scheme_, bridge_, state.data_root / "web-view", automation)) {
+      view_(make_web_view(scheme_, bridge_, state.launcher.paths.root() / "web-view", automation)) {
     style_frame();
     gtk_window_set_title(window_, "Vornick Launcher");
     // An empty title bar that is never shown leaves GTK's shadow and resize edges, but no frame.

@@ -96,9 +96,9 @@ function header(name, { commands, events }, records) {
       const struct = camel(c.name)
       const members = c.args.map((a) => `    ${type(a)} ${snake(a.key)}{};\n`)
       const fields = c.args.map((a) => `            json::${a.optional ? 'optional' : 'required'}<&${struct}::${snake(a.key)}>("${a.key}"),\n`)
-      const list = fields.length ? `        static constexpr json::Field fields[] = {\n${fields.join('')}        };\n        return {name, fields};\n` : '        return {name, {}};\n'
+      const list = fields.length ? `        static constexpr json::Field fields[] = {\n${fields.join('')}        };\n        return {command, fields};\n` : '        return {command, {}};\n'
       return `struct ${struct} {
-    static constexpr std::string_view name = "${c.name}";
+    static constexpr std::string_view command = "${c.name}";
     static constexpr Mode mode = Mode::${c.mode};
     using Result = ${type(c.result)};
 ${members.join('')}    static json::Fields json_fields() {

@@ -78,6 +78,7 @@ const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => 
   launch: ({ instanceId }) => void play(instanceId),
   cancel_op: ({ instanceId }) => void cancelled.add(instanceId),
   get_running: () => [...running],
+  unreadable_instances: () => [],
   stop: ({ instanceId }) => {
     running.delete(instanceId)
     emit('launch://exited', { instance_id: instanceId, code: 1, error: null, needs_relogin: false, cancelled: false })

@@ -7,9 +7,12 @@ import { flushSettings } from '../state/settings'
 
 const ignore = () => {}
 
-/** Closes the window, or hides it in the tray, once every edit is saved. */
-export const closeWindow = () =>
-  Promise.all([flushSettings(), flushInstances()]).then(() => call('window_close'), ignore)
+/** Closes the window, or hides it in the tray, once every edit is saved; a save that hangs does not keep it open. */
+export async function closeWindow() {
+  const saved = Promise.all([flushSettings(), flushInstances()])
+  await Promise.race([saved, new Promise(done => setTimeout(done, 2000))])
+  await call('window_close').catch(ignore)
+}
 
 /** The window has no frame of its own: this bar moves it. */
 export function TitleBar() {

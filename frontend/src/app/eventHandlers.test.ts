@@ -35,6 +35,7 @@ beforeEach(async () => {
     get_settings: () => ({ ...settings, selected_instance: 'a' }),
     get_accounts: () => ({ accounts: [], selected: null }),
     get_running: () => [],
+    unreadable_instances: () => [],
     set_active_instance: () => null,
     update_instance: () => null,
     launch: () => null,
@@ -44,6 +45,13 @@ beforeEach(async () => {
   })
   listenToNative()
   await loadShared()
+})
+
+test('an instance that cannot be read is named, the others show', async () => {
+  native.answers.unreadable_instances = () => ['instances/broken/instance.json: trailing characters']
+  await loadShared()
+  expect(useUi.getState().error?.text).toContain('instances/broken')
+  expect(useInstances.getState().instances).toHaveLength(2)
 })
 
 test('a launch from the click to the end', async () => {

@@ -20,6 +20,8 @@ export async function loadShared() {
     receiveSettings(settings)
     const last = shownInstances().find(instance => instance.id === settings.selected_instance)
     showSelected(last?.id ?? defaultInstanceId())
+    const unreadable = await call('unreadable_instances')
+    if (unreadable.length > 0) showError(unreadable.join('\n'))
   } catch (error) {
     showError(errorText(error))
   }

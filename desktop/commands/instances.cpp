@@ -1,0 +1,67 @@
+#include "desktop/calls/instances.h"
+#include "Vornick-core/featured.h"
+#include "desktop/app_state.h"
+#include "desktop/calls/modpacks.h"
+#include "desktop/commands/all.h"
+
+namespace desktop {
+
+namespace {
+
+using Vornick_core::Instance;
+
+Vornick_core::InUse in_use(AppState& state) {
+    return [&state](const std::string& id) { return state.in_use(id); };
+}
+
+std::vector<Instance> get_instances(AppState& state, const call::GetInstances&) {
+    return state.launcher.instances.list().instances;
+}
+
+// Why instances are missing from the list, each with its file.
+std::vector<std::string> unreadable_instances(AppState& state, const call::UnreadableInstances&) {
+    return state.launcher.instances.list().unreadable;
+}
+
+Instance get_instance(AppState& state, const call::GetInstance& args) { return state.launcher.instances.get(args.id); }
+
+Instance create_custom_instance(AppState& state, const call::CreateCustomInstance& args) {
+    return state.launcher.instances.create_custom(args.name, args.minecraft_version,
+                                                  Vornick_core::parse_loader_kind(args.loader),
+                                                  Vornick_core::parse_loader_version(args.loader_version));
+}
+
+void update_instance(AppState& state, const call::UpdateInstance& args) {
+    state.launcher.instances.update(args.instance);
+}
+
+void delete_instance(AppState& state, const call::DeleteInstance& args) {
+    state.launcher.instances.remove(args.instance_id, in_use(state));
+}
+
+void uninstall_game(AppState& state, const call::UninstallGame& args) {
+    state.launcher.instances.uninstall_game(args.instance_id, in_use(state));
+}
+
+std::string import_instance_branding(AppState& state, const call::ImportInstanceBranding& args) {
+    return state.launcher.instances.import_branding(args.instance_id, args.kind, args.src_path).string();
+}
+
+void set_active_instance(AppState& state, const call::SetActiveInstance& args) {
+    state.launcher.change_settings(
+        [&](Vornick_core::LauncherSettings& settings) { settings.selected_instance = args.instance_id; });
+}
+
+std::vector<Vornick_core::FeaturedPack> featured_packs(AppState&, const call::FeaturedPacks&) {
+    return Vornick_core::featured_packs();
+}
+
+}  // namespace
+
+Commands instance_commands() {
+    return {get_instances,       unreadable_instances, get_instance,   create_custom_instance,
+            update_instance,     delete_instance,      uninstall_game, import_instance_branding,
+            set_active_instance, featured_packs};
+}
+
+}  // namespace desktop

@@ -1,0 +1,79 @@
+#include "base/file.h"
+#include "desktop/app_state.h"
+#include "desktop/commands/all.h"
+
+#include <doctest/doctest.h>
+
+#include <future>
+#include <memory>
+
+using namespace desktop;
+
+namespace {
+
+struct Page {
+    base::PrivateFolder folder{std::filesystem::temp_directory_path()};
+    AppState state{.launcher = {folder.path()}};
+    Dispatcher dispatcher{all_commands(), {&state, nullptr}};
+
+    std::string call(std::string_view name, std::string arguments = "{}") {
+        const auto outcome = std::make_shared<std::promise<Outcome>>();
+        dispatcher.call(name, std::move(arguments), [outcome](Outcome got) { outcome->set_value(std::move(got)); });
+        const Outcome got = outcome->get_future().get();
+        return (got.ok ? "" : "error: ") + got.text;
+    }
+};
+
+std::string replaced(std::string text, std::string_view from, std::string_view to) {
+    return text.replace(text.find(from), from.size(), to);
+}
+
+}  // namespace
+
+TEST_CASE_FIXTURE(Page, "an instance from its creation to its end") {
+    const std::string made =
+        call("create_custom_instance",
+             R"({"name":"Mine","minecraftVersion":"1.21.1","loader":"Fabric","loaderVersion":"0.16.5"})");
+    CHECK(made.find(R"("loader":"fabric","loader_version":{"channel":"exact","value":"0.16.5"})") != std::string::npos);
+    CHECK(call("get_instances") == "[" + made + "]");
+
+    const std::string renamed = replaced(made, R"("name":"Mine")", R"("name":"Yours")");
+    CHECK(call("update_instance", R"({"instance":)" + renamed + "}") == "null");
+    const std::string excessive = replaced(made, R"("max_memory_mb":null)", R"("max_memory_mb":4294967296)");
+    CHECK(call("update_instance", R"({"instance":)" + excessive + "}")
+              .starts_with("error: invalid args `instance` for command `update_instance`: max_memory_mb: invalid "));
+    CHECK(call("get_instance", R"({"id":"mine"})") == renamed);
+
+    const std::string id = R"({"instanceId":"mine"})", refusal = "error: instance 'mine' is in use";
+    state.running.lock()->insert("mine");
+    CHECK(call("delete_instance", id).starts_with(refusal));
+    state.running.lock()->clear();
+    {
+        const Operation operation = state.operations.begin("mine");
+        CHECK(call("uninstall_game", id).starts_with(refusal));
+    }
+    CHECK(call("uninstall_game", id) == "null");
+    CHECK(call("delete_instance", id) == "null");
+    CHECK(call("delete_instance", id) == "error: instance 'mine' was not found");
+    CHECK(call("get_instances") == "[]");
+}
+
+TEST_CASE_FIXTURE(Page, "the page hears which instance cannot be read") {
+    base::create_folders(folder.path() / "instances/broken");
+    base::replace_file(folder.path() / "instances/broken/instance.json", "");
+    CHECK(call("get_instances") == "[]");
+    CHECK(call("unreadable_instances").find("instances/broken/instance.json: EOF while parsing") != std::string::npos);
+}
+
+TEST_CASE_FIXTURE(Page, "settings travel without tokens and lose none") {
+    state.launcher.change_settings([](Vornick_core::LauncherSettings& s) { s.forge_tokens["github"] = {"secret"}; });
+    CHECK(call("set_active_instance", R"({"instanceId":"a"})") == "null");
+    const std::string settings = call("get_settings");
+    CHECK(settings.find(R"("forge_tokens":{},"selected_instance":"a")") != std::string::npos);
+    CHECK(call("save_settings", R"({"settings":)" + replaced(settings, R"("locale":"en")", R"("locale":"de")") + "}") ==
+          "null");
+    CHECK(call("save_settings", R"({"settings":{"default_resolution":[70000,1]}})").find("default_resolution[0]: ") !=
+          std::string::npos);
+    CHECK(state.launcher.settings().locale == "de");
+    CHECK(state.launcher.settings().forge_tokens.at("github").text() == "secret");
+}

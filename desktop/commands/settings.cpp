@@ -1,0 +1,37 @@
+#include "desktop/app_state.h"
+#include "desktop/calls/app.h"
+#include "desktop/commands/all.h"
+
+namespace desktop {
+
+namespace {
+
+using Vornick_core::LauncherSettings;
+
+LauncherSettings get_settings(AppState& state, const call::GetSettings&) {
+    return state.launcher.settings().for_page();
+}
+
+void save_settings(AppState& state, const call::SaveSettings& args) { state.launcher.save_settings(args.settings); }
+
+LauncherSettings default_settings(AppState&, const call::DefaultSettings&) { return {}; }
+
+std::optional<std::string> default_download_dir(AppState&, const call::DefaultDownloadDir&) {
+    return Vornick_core::default_download_dir();
+}
+
+// The page shows a text from here in place of offering an update; nothing stands against one.
+std::optional<std::string> update_block_reason(AppState&, const call::UpdateBlockReason&) { return std::nullopt; }
+
+std::uint64_t cache_size(AppState& state, const call::CacheSize&) { return state.launcher.cache_size(); }
+
+std::uint64_t clear_cache(AppState& state, const call::ClearCache&) { return state.launcher.clear_cache(); }
+
+}  // namespace
+
+Commands settings_commands() {
+    return {get_settings,        save_settings, default_settings, default_download_dir,
+            update_block_reason, cache_size,    clear_cache};
+}
+
+}  // namespace desktop
