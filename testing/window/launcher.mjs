@@ -1,0 +1,202 @@
+// Drives the real launcher, in a display, a D-Bus session and a home folder of its own:
+//
+//   import { startLauncher } from './launcher.mjs'
+//   test('a world can be backed up', async (t) => {
+//     const app = await startLauncher(t, { services: { modrinth: stub.url }, files: { 'VornickLauncher/...': '...' } })
+//     await app.click('button.back-up')                 // each waits until the page has such an element
+//     await app.type('input[name=title]', 'My world')
+//     await app.waitFor('[role=status]', 'Saved')       // an element with this text in it
+//     const worlds = await app.call('list_worlds', { instanceId: 'a' })
+//     await app.screenshot('worlds.png')                // look at it
+//   })
+//
+// Run it with `./test window`, or after a build with `node --test testing/window`. VORNICK_BINARY names another
+// executable. Everything that was started ends with the test; a failed test prints what the launcher said.
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import fs from 'node:fs'
+import net from 'node:net'
+import os from 'node:os'
+import path from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { fileURLToPath } from 'node:url'
+
+const root = fileURLToPath(new URL('../..', import.meta.url))
+export const binary = process.env.VORNICK_BINARY ?? path.join(root, 'build/desktop/Vornick')
+const patience = 15000 // milliseconds until a wait has failed
+
+/** Tries until the result is neither false nor nothing. */
+export async function until(what, attempt) {
+  for (const end = Date.now() + patience; ; await sleep(30)) {
+    const result = await attempt()
+    if (result) return result
+    if (Date.now() > end) throw new Error(`waited in vain for ${what}`)
+  }
+}
+
+/**
+ * A display, a D-Bus session and a home folder, without the launcher.
+ * @param options.services  entries that take the place of those in services.json
+ * @param options.files     files below the data home, by path
+ * @param options.manager   start a window manager: maximising and minimising need one
+ */
+export async function startDesktop(t, { services = {}, files = {}, manager = false, env = {} } = {}) {
+  const home = fs.mkdtempSync(path.join(os.tmpdir(), 'vornick-window-'))
+  const log = path.join(home, 'log')
+  const output = fs.openSync(log, 'a')
+  const started = []
+  t.after(async () => {
+    for (const child of started.reverse()) {
+      if (child.exitCode !== null || child.signalCode !== null) continue
+      const ended = once(child, 'exit')
+      process.kill(-child.pid, 'SIGKILL')
+      await ended
+    }
+    fs.closeSync(output)
+    if (!t.passed) console.error(fs.readFileSync(log, 'utf8'))
+    fs.rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+  })
+
+  const desktop = {
+    home,
+    data: path.join(home, 'data/VornickLauncher'),
+    env: {
+      ...process.env,
+      HOME: home,
+      XDG_DATA_HOME: path.join(home, 'data'),
+      XDG_CACHE_HOME: path.join(home, 'cache'),
+      XDG_CONFIG_HOME: path.join(home, 'config'),
+      VORNICK_SERVICES: path.join(home, 'services.json'),
+      NO_AT_BRIDGE: '1',
+      ...env,
+    },
+    log: () => fs.readFileSync(log, 'utf8'),
+    /** Starts a program that ends with the test, in a process group of its own. */
+    spawn(program, args = [], options = {}) {
+      const child = spawn(program, args, { env: desktop.env, detached: true, stdio: ['ignore', output, output], ...options })
+      started.push(child)
+      return child
+    },
+    /** Runs a program to its end and answers its exit code and output. */
+    async run(program, args = [], options = {}) {
+      const child = desktop.spawn(program, args, { stdio: ['ignore', 'pipe', output], ...options })
+      let out = ''
+      child.stdout.on('data', (text) => (out += text))
+      const [code] = await once(child, 'close')
+      return { code, out }
+    },
+  }
+
+  const known = JSON.parse(fs.readFileSync(path.join(root, 'services.json'), 'utf8'))
+  fs.writeFileSync(desktop.env.VORNICK_SERVICES, JSON.stringify({ ...known, ...services }))
+  for (const [name, content] of Object.entries(files)) {
+    const file = path.join(desktop.env.XDG_DATA_HOME, name)
+    fs.mkdirSync(path.dirname(file), { recursive: true })
+    fs.writeFileSync(file, content)
+  }
+
+  // Each prints one line once it is ready.
+  const firstLine = async (child) => (await once(child.stdio[3], 'data')).toString().trim()
+  const pipe = { stdio: ['ignore', output, output, 'pipe'] }
+  const screen = ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp']
+  desktop.env.DISPLAY = ':' + (await firstLine(desktop.spawn('Xvfb', screen, pipe)))
+  const bus = ['--session', '--nofork', '--nopidfile', '--print-address=3']
+  desktop.env.DBUS_SESSION_BUS_ADDRESS = await firstLine(desktop.spawn('dbus-daemon', bus, pipe))
+  if (manager) {
+    desktop.spawn('openbox')
+    await until('the window manager', async () => /window id/.test((await desktop.run('xprop', ['-root', '_NET_SUPPORTING_WM_CHECK'])).out))
+  }
+  return desktop
+}
+
+async function freePort() {
+  const server = net.createServer().listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address()
+  await new Promise((closed) => server.close(closed))
+  return port
+}
+
+/** Starts the launcher and answers the means to use it, besides those of its desktop. `args` are its arguments. */
+export async function startLauncher(t, { args = [], ...options } = {}) {
+  const desktop = await startDesktop(t, options)
+  const port = await freePort()
+  desktop.spawn('WebKitWebDriver', [`--port=${port}`])
+
+  async function request(method, address, body) {
+    const answer = await fetch(`http://127.0.0.1:${port}${address}`, { method, body: body && JSON.stringify(body), signal: AbortSignal.timeout(2 * patience) })
+    const { value } = await answer.json()
+    if (value?.error) throw Object.assign(new Error(`${value.error}: ${value.message}`), { kind: value.error })
+    return value
+  }
+  await until('the driver', () => request('GET', '/status').catch(() => null))
+  const browser = { binary, args: ['--automation', ...args] }
+  const { sessionId } = await request('POST', '/session', {
+    capabilities: { alwaysMatch: { 'webkitgtk:browserOptions': browser } },
+  })
+  const session = (method, address, body) => request(method, `/session/${sessionId}/${address}`, body)
+
+  const find = async (selector, text = '') => {
+    const script = `return [...document.querySelectorAll(arguments[0])].find((e) => e.textContent.includes(arguments[1])) ?? null`
+    return session('POST', 'execute/sync', { script, args: [selector, text] })
+  }
+  const waitFor = (selector, text) => until(`${selector} ${text ?? ''}`, () => find(selector, text))
+  const elementPath = async (selector, text) => `element/${Object.values(await waitFor(selector, text))[0]}`
+
+  const app = {
+    ...desktop,
+    waitFor,
+    find,
+    async waitUntilGone(selector, text) {
+      await until(`the end of ${selector} ${text ?? ''}`, async () => !(await find(selector, text)))
+    },
+    async text(selector) {
+      return session('GET', `${await elementPath(selector)}/text`)
+    },
+    /** Clicks once nothing covers the element; `text` tells elements of one selector apart. */
+    async click(selector, text) {
+      await until(`a click on ${selector}`, async () => {
+        const element = await elementPath(selector, text)
+        return session('POST', `${element}/click`, {}).then(
+          () => true,
+          (error) => {
+            if (!/intercepted|stale|not interactable/.test(error.kind)) throw error
+          },
+        )
+      })
+    },
+    /** Types into a field after what it holds; keys such as Enter are "\uE007". */
+    async type(selector, text) {
+      await session('POST', `${await elementPath(selector)}/value`, { text })
+    },
+    async clear(selector) {
+      await session('POST', `${await elementPath(selector)}/clear`, {})
+    },
+    /** Presses keys wherever the focus is, one after another and all held: press('\uE009', 'k') is Ctrl K. */
+    async press(...keys) {
+      const down = keys.map((value) => ({ type: 'keyDown', value }))
+      const up = keys.toReversed().map((value) => ({ type: 'keyUp', value }))
+      await session('POST', 'actions', { actions: [{ type: 'key', id: 'keyboard', actions: [...down, ...up] }] })
+    },
+    /** Runs a function in the page, with arguments that JSON can carry, and answers its result. */
+    async inPage(code, ...values) {
+      const script = `const done = arguments[1]
+        Promise.resolve().then(() => (${code})(...arguments[0])).then((value) => done({ value: value ?? null }), (error) => done({ failure: error?.message ?? String(error) }))`
+      const { value, failure } = await session('POST', 'execute/async', { script, args: [values] })
+      if (failure !== undefined) throw new Error(failure)
+      return value
+    },
+    /** Calls a native command as the page does; fails with its error text. */
+    call: (name, args = {}) => app.inPage((n, a) => window.native.call(n, a), name, args),
+    /** Writes a picture of the page into testing/window/screenshots. */
+    async screenshot(name) {
+      const folder = path.join(root, 'testing/window/screenshots')
+      fs.mkdirSync(folder, { recursive: true })
+      fs.writeFileSync(path.join(folder, name), Buffer.from(await session('GET', 'screenshot'), 'base64'))
+    },
+    address: () => session('GET', 'url'),
+    /** Starts the launcher once more, as a user would beside the running one. */
+    startAgain: (again = [], options = {}) => desktop.run(binary, again, options),
+  }
+  return app
+}
