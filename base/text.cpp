@@ -22,6 +22,12 @@ std::string_view trim(std::string_view text) {
     return text.substr(begin, end - begin);
 }
 
+std::string_view first_bytes(std::string_view text, std::size_t count) {
+    if (count >= text.size()) return text;
+    while (count > 0 && U8_IS_TRAIL(text[count])) --count;
+    return text.substr(0, count);
+}
+
 bool is_utf8(std::string_view text) {
     for (std::size_t next = 0; next < text.size();) {
         UChar32 character;

@@ -15,3 +15,9 @@ TEST_CASE("text in another encoding is told from UTF-8") {
     CHECK(base::is_utf8("plain, ü, 😀"));
     for (const char* text : {"\xff", "\xc3", "caf\xe9 ", "\xed\xa0\x80"}) CHECK(!base::is_utf8(text));
 }
+
+TEST_CASE("a text is cut between characters") {
+    CHECK(base::first_bytes("aü", 3) == "aü");
+    CHECK(base::first_bytes("aü", 2) == "a");
+    CHECK(base::first_bytes("ü", 1) == "");
+}
