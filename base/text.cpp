@@ -28,6 +28,12 @@ std::string_view first_bytes(std::string_view text, std::size_t count) {
     return text.substr(0, count);
 }
 
+std::string_view whole_characters(std::string_view text) {
+    std::size_t size = text.size();
+    U8_TRUNCATE_IF_INCOMPLETE(text.data(), 0, size);
+    return text.substr(0, size);
+}
+
 bool is_utf8(std::string_view text) {
     for (std::size_t next = 0; next < text.size();) {
         UChar32 character;

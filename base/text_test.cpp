@@ -20,4 +20,8 @@ TEST_CASE("a text is cut between characters") {
     CHECK(base::first_bytes("aü", 3) == "aü");
     CHECK(base::first_bytes("aü", 2) == "a");
     CHECK(base::first_bytes("ü", 1) == "");
+
+    CHECK(base::whole_characters("aü") == "aü");
+    CHECK(base::whole_characters("a\xf0\x9f\x98") == "a");
+    CHECK(base::whole_characters("a\xff") == "a\xff");  // nothing can complete it
 }

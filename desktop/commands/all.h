@@ -6,6 +6,8 @@ namespace desktop {
 
 // One function for each file of this folder.
 Commands app_commands();
+Commands file_commands();
+Commands image_commands();
 Commands instance_commands();
 Commands settings_commands();
 Commands running_commands();

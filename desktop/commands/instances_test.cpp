@@ -1,28 +1,10 @@
-#include "base/file.h"
-#include "desktop/app_state.h"
-#include "desktop/commands/all.h"
+#include "desktop/test_page.h"
 
 #include <doctest/doctest.h>
-
-#include <future>
-#include <memory>
 
 using namespace desktop;
 
 namespace {
-
-struct Page {
-    base::PrivateFolder folder{std::filesystem::temp_directory_path()};
-    AppState state{.launcher = {folder.path()}};
-    Dispatcher dispatcher{all_commands(), {&state, nullptr}};
-
-    std::string call(std::string_view name, std::string arguments = "{}") {
-        const auto outcome = std::make_shared<std::promise<Outcome>>();
-        dispatcher.call(name, std::move(arguments), [outcome](Outcome got) { outcome->set_value(std::move(got)); });
-        const Outcome got = outcome->get_future().get();
-        return (got.ok ? "" : "error: ") + got.text;
-    }
-};
 
 std::string replaced(std::string text, std::string_view from, std::string_view to) {
     return text.replace(text.find(from), from.size(), to);
@@ -30,7 +12,7 @@ std::string replaced(std::string text, std::string_view from, std::string_view t
 
 }  // namespace
 
-TEST_CASE_FIXTURE(Page, "an instance from its creation to its end") {
+TEST_CASE_FIXTURE(TestPage, "an instance from its creation to its end") {
     const std::string made =
         call("create_custom_instance",
              R"({"name":"Mine","minecraftVersion":"1.21.1","loader":"Fabric","loaderVersion":"0.16.5"})");
@@ -58,14 +40,14 @@ TEST_CASE_FIXTURE(Page, "an instance from its creation to its end") {
     CHECK(call("get_instances") == "[]");
 }
 
-TEST_CASE_FIXTURE(Page, "the page hears which instance cannot be read") {
+TEST_CASE_FIXTURE(TestPage, "the page hears which instance cannot be read") {
     base::create_folders(folder.path() / "instances/broken");
     base::replace_file(folder.path() / "instances/broken/instance.json", "");
     CHECK(call("get_instances") == "[]");
     CHECK(call("unreadable_instances").find("instances/broken/instance.json: EOF while parsing") != std::string::npos);
 }
 
-TEST_CASE_FIXTURE(Page, "settings travel without tokens and lose none") {
+TEST_CASE_FIXTURE(TestPage, "settings travel without tokens and lose none") {
     state.launcher.change_settings([](Vornick_core::LauncherSettings& s) { s.forge_tokens["github"] = {"secret"}; });
     CHECK(call("set_active_instance", R"({"instanceId":"a"})") == "null");
     const std::string settings = call("get_settings");

@@ -1,0 +1,25 @@
+#include "Vornick-core/game_log.h"
+
+#include "base/file.h"
+
+#include <doctest/doctest.h>
+
+using namespace Vornick_core;
+
+TEST_CASE("a log is followed while it grows, and from its start when it is a new one") {
+    const base::PrivateFolder folder(fs::temp_directory_path());
+    const fs::path log = folder.path() / "latest.log";
+    const auto tail = [&](std::uint64_t offset) { return json::to_text(tail_log(log, offset)); };
+    CHECK(tail(0) == R"({"content":"","offset":0,"reset":false})");
+    CHECK(tail(500) == R"({"content":"","offset":0,"reset":true})");
+
+    base::replace_file(log, "one\ntw\xc3");
+    CHECK(tail(0) == R"({"content":"one\ntw","offset":6,"reset":false})");
+    CHECK(tail(6) == R"({"content":"","offset":6,"reset":false})");
+    base::replace_file(log, "one\ntwü \xff\n");
+    CHECK(tail(6) == "{\"content\":\"ü \ufffd\\n\",\"offset\":11,\"reset\":false}");
+    CHECK(tail(11) == R"({"content":"","offset":11,"reset":false})");
+
+    base::replace_file(log, "new\n");
+    CHECK(tail(11) == R"({"content":"new\n","offset":4,"reset":true})");
+}

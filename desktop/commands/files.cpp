@@ -1,0 +1,58 @@
+#include "desktop/calls/files.h"
+
+#include "Vornick-core/error.h"
+#include "Vornick-core/game_log.h"
+#include "base/names.h"
+#include "base/process.h"
+#include "desktop/app_state.h"
+#include "desktop/commands/all.h"
+#include "desktop/page_scheme.h"
+
+namespace desktop {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// In the file manager, or the program that the user's system has for it.
+void open(const fs::path& path) { base::Process({{"xdg-open", path.string()}}, base::Process::Output::drop); }
+
+void open_new(const fs::path& folder) {
+    base::create_folders(folder);
+    open(folder);
+}
+
+void open_dir(AppState& state, const call::OpenDir& args) {
+    const fs::path game = state.launcher.paths.instance_game_dir(args.instance_id);
+    open_new(args.sub.value_or("").empty() ? game : base::below(game, *args.sub));
+}
+
+void open_instance_dir(AppState& state, const call::OpenInstanceDir& args) {
+    open_new(state.launcher.paths.instance_dir(args.instance_id));
+}
+
+void reveal_path(AppState&, const call::RevealPath& args) {
+    const fs::path path = args.path;
+    open(path.has_parent_path() ? path.parent_path() : path);
+}
+
+// Only what the launcher keeps itself: opening a file may run it.
+void open_file(AppState& state, const call::OpenFile& args) {
+    if (!is_below(state.launcher.paths.root(), args.path)) throw base::UnsafePath(args.path);
+    open(args.path);
+}
+
+std::string read_log(AppState& state, const call::ReadLog& args) {
+    const fs::path log = Vornick_core::latest_log(state.launcher.paths, args.instance_id);
+    return Vornick_core::tail_log(log, 0).content;
+}
+
+Vornick_core::LogTail tail_log(AppState& state, const call::TailLog& args) {
+    return Vornick_core::tail_log(Vornick_core::latest_log(state.launcher.paths, args.instance_id), args.offset);
+}
+
+}  // namespace
+
+Commands file_commands() { return {open_dir, open_file, open_instance_dir, read_log, reveal_path, tail_log}; }
+
+}  // namespace desktop
