@@ -27,9 +27,9 @@ export function Sidebar(props: SidebarProps) {
     <nav className="flex w-52 shrink-0 flex-col gap-3 px-3 pt-2 pb-3">
       <div className="flex h-11 items-center gap-2.5 px-2">
         <BrandLogo size={30} />
-        <span className="font-mc leading-none">
-          <span className="block text-xl leading-5 font-semibold text-fg">Vornick</span>
-          <span className="block text-2xs leading-3 text-muted">{t('sidebar.brandSub')}</span>
+        <span>
+          <span className="block font-brand text-[22px] leading-5 font-bold text-fg">Vornick</span>
+          <span className="block text-2xs text-muted">{t('sidebar.brandSub')}</span>
         </span>
       </div>
 

@@ -26,7 +26,7 @@ export function TitleBar() {
       onDoubleClick={event => event.target === event.currentTarget && call('window_toggle_maximized').catch(ignore)}
       className="relative flex h-7 shrink-0 justify-end"
     >
-      <span className="pointer-events-none absolute inset-0 grid place-items-center font-mc text-xs tracking-[0.12em] text-muted">
+      <span className="pointer-events-none absolute inset-0 grid place-items-center font-brand text-xs font-bold tracking-wide text-muted">
         Vornick Launcher
       </span>
       {isDesktopShell() && !/mac/i.test(navigator.userAgent) && <WindowButtons />}
