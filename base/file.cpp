@@ -109,6 +109,14 @@ void replace_file(const fs::path& target, std::string_view bytes, mode_t mode) {
     pending.commit(Flush::yes);
 }
 
+void flush_file_system(const fs::path& path) {
+    const int descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0) fail(path);
+    const int result = ::syncfs(descriptor), error = errno;
+    ::close(descriptor);
+    if (result != 0) fail(path, error);
+}
+
 fs::path set_aside(const fs::path& path) {
     for (int i = 1;; ++i) {
         fs::path free = path;

@@ -57,6 +57,10 @@ private:
 // Replaces a record, flushed to disk. The parent folder must exist.
 void replace_file(const fs::path& target, std::string_view bytes, mode_t mode = 0666);
 
+// Everything written to the file system that holds `path` reaches the disk. Once, before a record or a rename says that
+// many new files are complete.
+void flush_file_system(const fs::path&);
+
 // Moves a file that cannot be understood out of the way, to a free name beside it, and returns that name.
 fs::path set_aside(const fs::path&);
 

@@ -169,7 +169,10 @@ void start(Request request, Stream stream, std::stop_token stop) {
     engine().start(std::move(request), std::move(stream), std::move(stop), false);
 }
 
-Response send(const Request& request, std::stop_token stop) {
+namespace {
+
+Response wait_for_reply(const Request& request, std::function<void(std::string_view)> bytes, std::stop_token stop,
+                        bool compressed) {
     if (engine().is_current_thread()) throw std::logic_error("a request on the HTTP thread would wait for itself");
     struct Waiting {
         std::mutex mutex;
@@ -182,22 +185,35 @@ Response send(const Request& request, std::stop_token stop) {
     const auto waiting = std::make_shared<Waiting>();
     Stream stream;
     stream.head = [waiting](const Response& head) { waiting->response = head; };
-    stream.bytes = [waiting, most = request.max_body](std::string_view bytes) {
-        std::string& body = waiting->response.body;
-        if (bytes.size() > most - body.size()) throw Error("the reply is too long");
-        body += bytes;
-    };
+    stream.bytes = std::move(bytes);
     stream.done = [waiting](std::exception_ptr failure) {
         const std::lock_guard lock(waiting->mutex);
         waiting->failure = std::move(failure);
         waiting->done = true;
         waiting->changed.notify_one();
     };
-    engine().start(request, std::move(stream), std::move(stop), true);
+    engine().start(request, std::move(stream), std::move(stop), compressed);
     std::unique_lock lock(waiting->mutex);
     waiting->changed.wait(lock, [&] { return waiting->done; });
     if (waiting->failure) std::rethrow_exception(waiting->failure);
     return std::move(waiting->response);
+}
+
+}  // namespace
+
+Response send(const Request& request, std::stop_token stop) {
+    std::string body;
+    const auto add = [&](std::string_view bytes) {
+        if (bytes.size() > request.max_body - body.size()) throw Error("the reply is too long");
+        body += bytes;
+    };
+    Response response = wait_for_reply(request, add, std::move(stop), true);
+    response.body = std::move(body);
+    return response;
+}
+
+Response receive(const Request& request, const std::function<void(std::string_view)>& bytes, std::stop_token stop) {
+    return wait_for_reply(request, bytes, std::move(stop), false);
 }
 
 }  // namespace http

@@ -50,6 +50,10 @@ struct Error : std::runtime_error { using std::runtime_error::runtime_error; };
 // Answers with any status; redirects are followed. Throws Error or base::Cancelled. Not for the HTTP thread.
 Response send(const Request&, std::stop_token = {});
 
+// The same for a long reply: its body, whatever the status, is handed over in pieces on the HTTP thread. Compressed
+// transfer is not asked for.
+Response receive(const Request&, const std::function<void(std::string_view bytes)>&, std::stop_token = {});
+
 // One transfer whose reply is handed over in pieces. All functions are called on the HTTP thread: they must be
 // quick and must not wait for another transfer. An exception that one throws ends the transfer and reaches `done`.
 struct Stream {

@@ -161,6 +161,10 @@ TEST_CASE("streams hand over the reply in pieces") {
     CHECK(lengths == std::vector{"3000000"s});
     CHECK(body == large);
 
+    std::string received;
+    CHECK(http::receive({.url = server.url("/large")}, [&](std::string_view bytes) { received += bytes; }).ok());
+    CHECK(received == large);
+
     std::latch failed(1);
     stream.bytes = [](std::string_view) { throw std::runtime_error("disk full"); };
     stream.done = [&](std::exception_ptr failure) {

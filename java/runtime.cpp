@@ -1,0 +1,166 @@
+#include "java/runtime.h"
+
+#include "base/archive.h"
+#include "base/digest.h"
+#include "base/file.h"
+#include "base/http.h"
+#include "base/json.h"
+#include "base/services.h"
+#include "java/installations.h"
+
+#include <algorithm>
+#include <condition_variable>
+#include <mutex>
+#include <set>
+
+namespace java {
+namespace {
+
+namespace fs = std::filesystem;
+
+#if defined(__aarch64__)
+constexpr const char* architecture = "aarch64";
+#else
+constexpr const char* architecture = "x64";
+#endif
+
+// Adoptium's description of a release, as far as it matters here.
+struct Package {
+    std::string checksum;
+    static json::Fields json_fields() {
+        static constexpr json::Field fields[] = {json::required<&Package::checksum>("checksum")};
+        return {"Package", fields};
+    }
+};
+struct Binary {
+    Package package;
+    static json::Fields json_fields() {
+        static constexpr json::Field fields[] = {json::required<&Binary::package>("package")};
+        return {"Binary", fields};
+    }
+};
+struct Release {
+    Binary binary;
+    static json::Fields json_fields() {
+        static constexpr json::Field fields[] = {json::required<&Release::binary>("binary")};
+        return {"Release", fields};
+    }
+};
+
+// One thread at a time fetches a runtime; others that want the same one wait and then find it.
+class Turn {
+public:
+    Turn(fs::path target, const std::stop_token& stop) : target_(std::move(target)) {
+        std::unique_lock lock(mutex);
+        changed.wait(lock, stop, [this] { return !taken.contains(target_); });
+        base::throw_if_cancelled(stop);
+        taken.insert(target_);
+    }
+    ~Turn() {
+        const std::lock_guard lock(mutex);
+        taken.erase(target_);
+        changed.notify_all();
+    }
+    Turn(const Turn&) = delete;
+
+private:
+    static inline std::mutex mutex;
+    static inline std::condition_variable_any changed;
+    static inline std::set<fs::path> taken;
+    const fs::path target_;
+};
+
+// A folder that is removed with what it holds, also when an earlier process left it behind.
+class Staging {
+public:
+    explicit Staging(fs::path path) : path_(std::move(path)) {
+        fs::remove_all(path_);
+        base::create_folders(path_);
+    }
+    ~Staging() {
+        std::error_code ignored;
+        fs::remove_all(path_, ignored);
+    }
+    Staging(const Staging&) = delete;
+    const fs::path& path() const { return path_; }
+
+private:
+    const fs::path path_;
+};
+
+http::Request request_to(const std::string& path) {
+    return {.url = base::service("adoptium") + path, .user_agent = "VornickLauncher"};
+}
+
+void check(const http::Request& request, const http::Response& response) {
+    if (!response.ok()) throw RuntimeError("Adoptium " + request.url + " -> " + http::reason(response.status));
+}
+
+// Downloads the latest release to `file` and answers its SHA-256.
+std::string download(const std::string& major, const fs::path& file, const std::stop_token& stop) {
+    const http::Request request =
+        request_to("/v3/binary/latest/" + major + "/ga/linux/" + architecture + "/jre/hotspot/normal/eclipse");
+    base::PendingFile pending(file);
+    base::Digest digest(base::DigestKind::sha256);
+    const auto take = [&](std::string_view bytes) {
+        pending.write(bytes);
+        digest.add(bytes);
+    };
+    check(request, http::receive(request, take, stop));
+    pending.commit(base::Flush::no);
+    return digest.hex();
+}
+
+void check_digest(const std::string& major, const std::string& sha256, const std::stop_token& stop) {
+    const http::Request request = request_to("/v3/assets/latest/" + major + "/hotspot?architecture=" + architecture +
+                                             "&image_type=jre&os=linux&vendor=eclipse");
+    const http::Response response = http::send(request, stop);
+    check(request, response);
+    const auto releases = json::from_text<std::vector<Release>>(response.body);
+    const auto is_this = [&](const Release& release) { return release.binary.package.checksum == sha256; };
+    if (std::ranges::none_of(releases, is_this))
+        throw RuntimeError("the download of Java " + major +
+                           " is damaged: its checksum is not the one that Adoptium names");
+}
+
+std::optional<fs::path> find_runtime(const fs::path& runtimes, std::uint32_t major, const std::stop_token& stop) {
+    const std::vector<JavaInstall> installs = list_runtimes(runtimes, stop);
+    const auto found = std::ranges::find(installs, std::optional(major), &JavaInstall::major);
+    if (found == installs.end()) return std::nullopt;
+    return found->path;
+}
+
+// Nothing appears among the runtimes before it is whole.
+fs::path install_runtime(const fs::path& target, const std::string& major, const std::stop_token& stop) {
+    const Staging staging(target.parent_path().parent_path() / (target.filename().string() + ".part"));
+    const fs::path archive = staging.path() / "archive", unpacked = staging.path() / "unpacked";
+    check_digest(major, download(major, archive, stop), stop);
+    base::unpack(archive, unpacked, stop);
+    const auto java = find_java_exe(unpacked);
+    if (!java) throw RuntimeError("java executable not found after extraction");
+
+    base::flush_file_system(unpacked);
+    base::create_folders(target.parent_path());
+    fs::remove_all(target);  // a runtime that does not answer, else it would have been taken
+    fs::rename(unpacked, target);
+    return target / java->lexically_relative(unpacked);
+}
+
+}  // namespace
+
+fs::path ensure_runtime(const fs::path& runtimes, std::uint32_t major, std::stop_token stop) {
+    if (major == 16) major = 17;
+    const std::string name = std::to_string(major);
+    const fs::path target = runtimes / ("temurin-" + name);
+    try {
+        const Turn turn(target, stop);
+        if (auto java = find_runtime(runtimes, major, stop)) return *java;
+        return install_runtime(target, name, stop);
+    } catch (const base::Cancelled&) {
+        throw;
+    } catch (const std::exception& error) {  // of files, the network or the archive
+        throw RuntimeError(error.what());
+    }
+}
+
+}  // namespace java
