@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { AccountSwitcher } from '../features/accounts/AccountSwitcher'
 import { TranslationScope } from '../i18n/TranslationScope'
 import { isDesktopShell } from '../native/transport'
-import { addOfflineAccount, removeAccount, startMicrosoftLogin, useAccounts } from '../state/accounts'
+import { useAccounts } from '../state/accounts'
 import { defaultInstanceId, findInstance, flushInstances, selectInstance, useInstances } from '../state/instances'
 import { cancelAndDelete, percentage, stopGame, useOperations } from '../state/operations'
 import { flushSettings, useSettings } from '../state/settings'
@@ -13,7 +13,7 @@ import { applyLook } from '../theme/themes'
 import { ErrorBanner } from '../ui/ErrorBanner'
 import { cacheImages } from '../ui/images'
 import { addToStack, escapeLayer } from '../ui/layers'
-import { chooseAccount, DialogHost, openLog } from './dialogs'
+import { DialogHost, openAccounts, openLog } from './dialogs'
 import { listenToNative, progressToast } from './eventHandlers'
 import { say } from './say'
 import { Sidebar } from './Sidebar'
@@ -67,7 +67,7 @@ function Navigation() {
   const view = useUi(ui => ui.view)
   const { instances, selectedId } = useInstances()
   const running = useOperations(state => state.running)
-  const { accounts, avatarVersion, recheck } = useAccounts()
+  const { accounts, avatarVersion } = useAccounts()
   const selected = instances.find(instance => instance.id === selectedId)
   return (
     <Sidebar
@@ -87,11 +87,7 @@ function Navigation() {
           accounts={accounts}
           avatarVersion={avatarVersion}
           overrideId={selected?.account_override ?? null}
-          recheck={recheck}
-          onSelect={chooseAccount}
-          onRemove={removeAccount}
-          onMicrosoftLogin={startMicrosoftLogin}
-          onAddOffline={addOfflineAccount}
+          onOpen={openAccounts}
         />
       }
     />

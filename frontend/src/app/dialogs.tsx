@@ -1,12 +1,21 @@
 import { useState } from 'react'
 import { AccountOverrideDialog } from '../features/accounts/AccountOverrideDialog'
+import { AccountsDialog } from '../features/accounts/AccountsDialog'
 import { MicrosoftSignInDialog } from '../features/accounts/MicrosoftSignInDialog'
 import { AddInstanceDialog } from '../features/add-instance/AddInstanceDialog'
 import { LogUploadDialog } from '../features/logs/LogUploadDialog'
 import { LogViewer } from '../features/logs/LogViewer'
 import type { Instance } from '../native/records'
 import { call, errorText } from '../native/transport'
-import { selectAccount, setSignIn, useAccounts } from '../state/accounts'
+import {
+  activeAccount,
+  addOfflineAccount,
+  removeAccount,
+  selectAccount,
+  setSignIn,
+  startMicrosoftLogin,
+  useAccounts,
+} from '../state/accounts'
 import { findInstance, patchInstance, refreshInstances, selectInstance, useInstances } from '../state/instances'
 import { clearError, closeDialog, openDialog, showError, showView, useUi } from '../state/ui'
 
@@ -54,6 +63,27 @@ export function openAddInstance() {
     showView('play')
   }
   openDialog('add-instance', <AddInstanceDialog onClose={close} onCreated={created} onError={showError} />)
+}
+
+export const openAccounts = () => openDialog('accounts', <Accounts />)
+
+function Accounts() {
+  const { accounts, avatarVersion, recheck } = useAccounts()
+  const override = useInstances(state => findInstance(state.selectedId)?.account_override)
+  const active = accounts.accounts.find(account => account.id === override) ?? activeAccount(accounts)
+  return (
+    <AccountsDialog
+      accounts={accounts}
+      avatarVersion={avatarVersion}
+      activeId={active?.id ?? null}
+      recheck={recheck}
+      onSelect={chooseAccount}
+      onRemove={removeAccount}
+      onMicrosoftLogin={startMicrosoftLogin}
+      onAddOffline={addOfflineAccount}
+      onClose={() => closeDialog('accounts')}
+    />
+  )
 }
 
 /** Asks first when the selected instance would keep playing with another account. */

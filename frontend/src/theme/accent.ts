@@ -76,13 +76,16 @@ export function textOn(hex: string) {
   return 0.2126 * r + 0.7152 * g + 0.0722 * b > 0.18 ? '#17120a' : '#ffffff'
 }
 
+/** Colours whatever lies within an element of the class `own-accent` with this style. */
+export function accentStyle(hex: string) {
+  const steps = Object.entries(accentScale(hex)).map(([step, color]) => [`--color-ambrel-${step}`, color])
+  return Object.fromEntries([...steps, ['--color-on-accent', textOn(hex)]]) as Record<string, string>
+}
+
 /** Colours the whole page; without a colour the theme's own accent applies. */
-export function applyAccent(hex: string | null | undefined, style = document.documentElement.style) {
-  for (const step of [300, 400, 500, 600, 700] as const) {
-    const name = `--color-ambrel-${step}`
-    if (hex) style.setProperty(name, accentScale(hex)[step])
+export function applyAccent(hex: string | null | undefined) {
+  const { style } = document.documentElement
+  for (const [name, color] of Object.entries(accentStyle(hex ?? brandColor)))
+    if (hex) style.setProperty(name, color)
     else style.removeProperty(name)
-  }
-  if (hex) style.setProperty('--color-on-accent', textOn(hex))
-  else style.removeProperty('--color-on-accent')
 }

@@ -1,7 +1,9 @@
 import { Box, Crown, Gem, Heart, Shield, Star, Sword, Zap, type LucideIcon } from 'lucide-react'
 import { useState, type ComponentProps } from 'react'
 import { fileSrc } from '../native/files'
+import type { Instance } from '../native/records'
 import { call, isDesktopShell } from '../native/transport'
+import { Landscape } from './Landscape'
 
 /** The built-in icons of instances. An instance's `icon` names one as "builtin:" and its id. */
 export const glyphs: Record<string, LucideIcon> = {
@@ -50,6 +52,12 @@ export function CachedImage({ value, ...rest }: { value: string } & Omit<Compone
       onError={findCopy}
     />
   )
+}
+
+/** The wide picture of an instance; one without a banner gets a landscape that is always the same. */
+export function InstanceBanner({ instance, className = '' }: { instance: Pick<Instance, 'id' | 'banner'>; className?: string }) {
+  if (instance.banner) return <CachedImage value={instance.banner} className={`object-cover ${className}`} />
+  return <Landscape seed={instance.id} className={`text-ambrel-400 ${className}`} />
 }
 
 interface InstanceIconProps {

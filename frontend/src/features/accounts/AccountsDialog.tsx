@@ -1,18 +1,27 @@
 import { Check, LogOut, Plus, UsersRound } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
+import type { AccountStore } from '../../native/records'
 import { Button, IconButton } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { FormField } from '../../ui/fields'
 import { AccountAvatar } from './AccountAvatar'
-import type { AccountSwitcherProps } from './AccountSwitcher'
 
-interface Props extends AccountSwitcherProps {
+export interface AccountsDialogProps {
+  accounts: AccountStore
+  avatarVersion: number
+  /** The account that the selected instance plays with. */
   activeId: string | null
+  /** Changes when all sessions should be checked again. */
+  recheck: number
+  onSelect: (id: string) => void
+  onRemove: (id: string) => Promise<void>
+  onMicrosoftLogin: () => void
+  onAddOffline: (name: string) => Promise<void>
   onClose: () => void
 }
 
-export function AccountsDialog(props: Props) {
+export function AccountsDialog(props: AccountsDialogProps) {
   const { accounts, avatarVersion, activeId, onSelect, onRemove, onMicrosoftLogin, onAddOffline, onClose } = props
   const t = useTranslate()
   const [name, setName] = useState('')
