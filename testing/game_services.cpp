@@ -11,13 +11,7 @@
 #include <mutex>
 
 namespace testing {
-namespace {
 
-using Json = GameServices::Json;
-
-std::string sha1(const std::string& bytes) { return base::hex_digest(base::DigestKind::sha1, bytes); }
-
-// "org.lwjgl:lwjgl:3.3.1:natives-linux" to "org/lwjgl/lwjgl/3.3.1/lwjgl-3.3.1-natives-linux.jar".
 std::string repository_path(const std::string& name) {
     std::vector<std::string> parts{""};
     for (const char c : name) {
@@ -27,6 +21,12 @@ std::string repository_path(const std::string& name) {
     return parts[0] + "/" + parts[1] + "/" + parts[2] + "/" + parts[1] + "-" + parts[2] +
            (parts.size() > 3 ? "-" + parts[3] : "") + ".jar";
 }
+
+namespace {
+
+using Json = GameServices::Json;
+
+std::string sha1(const std::string& bytes) { return base::hex_digest(base::DigestKind::sha1, bytes); }
 
 Json only_on(const char* os) {
     return Json::parse(R"([{"action":"allow","os":{"name":")" + std::string(os) + R"("}}])");

@@ -10,6 +10,9 @@
 
 namespace testing {
 
+// "org.lwjgl:lwjgl:3.3.1:natives-linux" to "org/lwjgl/lwjgl/3.3.1/lwjgl-3.3.1-natives-linux.jar".
+std::string repository_path(const std::string& name);
+
 // Offers one version of each generation, all of them the small game of testing/game, which prints how it was started:
 //   b1.7.3  resources in the game folder        1.6.4   resources laid out by name
 //   1.7.10  the old text of arguments           1.12.2  the same, other libraries by system

@@ -4,6 +4,7 @@
 
 #include "base/file.h"
 #include "testing/game_services.h"
+#include "testing/loader_services.h"
 #include "testing/sign_in_services.h"
 #include "testing/stand_in.h"
 
@@ -18,7 +19,8 @@ int main(int count, char** arguments) try {
     testing::StandIn server;
     server.serve_folder("/", arguments[1]);
     // Services whose documents are made up rather than stored: one function each, in a file of its own, called here.
-    const testing::GameServices game(server);
+    testing::GameServices game(server);
+    testing::serve_loaders(server, game);
     testing::serve_sign_in(server, testing::Approval::on_page);
 
     base::replace_file(arguments[2], server.services());

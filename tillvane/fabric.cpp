@@ -7,6 +7,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <optional>
 
 namespace tillvane::fabric {
@@ -20,7 +21,8 @@ class InternalHandler : public Handler {
 public:
     InternalHandler(Handler& outer, const Api& api, std::string id, std::string game, std::string loader,
                     std::stop_token stop)
-        : outer_(outer), api_(api), id_(std::move(id)), game_(std::move(game)), loader_(std::move(loader)), stop_(stop) {}
+        : outer_(outer), api_(api), id_(std::move(id)), game_(std::move(game)), loader_(std::move(loader)),
+          stop_(stop) {}
 
     void on_event(Event& event) override {
         if (auto* need = std::get_if<event::NeedVersion>(&event); need && need->version == id_) {
@@ -55,9 +57,10 @@ private:
             if (!error.not_found())
                 throw Internal(error.what(), "request if there are loader versions for game " + game_);
         }
-        if (!game_is_known) return LoaderError(fmt::format("GameVersionNotFound {{ game_version: {} }}", in_quotes(game_)));
-        return LoaderError(fmt::format("LoaderVersionNotFound {{ game_version: {}, loader_version: {} }}", in_quotes(game_),
-                                 in_quotes(loader_)));
+        if (!game_is_known)
+            return LoaderError(fmt::format("GameVersionNotFound {{ game_version: {} }}", in_quotes(game_)));
+        return LoaderError(fmt::format("LoaderVersionNotFound {{ game_version: {}, loader_version: {} }}",
+                                       in_quotes(game_), in_quotes(loader_)));
     }
 
     Handler& outer_;
@@ -72,9 +75,7 @@ static std::string choose_game(const Api& api, const Choice& wanted, std::stop_t
     try {
         for (const schema::Game& game : api.raw_request_game_versions(stop))
             if (game.stable || !stable) return game.version;
-    } catch (const RequestError& error) {
-        throw Internal(error.what(), "request all game versions");
-    }
+    } catch (const RequestError& error) { throw Internal(error.what(), "request all game versions"); }
     throw latest_version_not_found("None", stable);
 }
 
@@ -110,6 +111,7 @@ Game Installer::install_dyn(Handler& handler, std::stop_token stop) try {
     if (!base::is_safe_path(id)) throw base::UnsafePath(id);
 
     mojang.version = id;
+    if (!std::ranges::count(mojang.fetch_exclusions, id)) mojang.fetch_exclusions.push_back(id);
     InternalHandler internal(handler, api, id, game, loader, stop);
     return mojang.install_dyn(internal, stop);
 } catch (...) { rethrow_as_loader_error(); }

@@ -55,22 +55,18 @@ Api::Api(ApiKind kind) : base_(base::service(id_prefix(kind))) {}
 std::string Api::get(const std::string& path, std::stop_token stop) const {
     const std::string url = base_ + path;
     try {
-        http::Response response = http::send(
-            {.url = url, .headers = {{"accept", "application/json"}}, .user_agent = "tillvane/0.7.0"}, stop);
+        http::Response response =
+            http::send({.url = url, .headers = {{"accept", "application/json"}}, .user_agent = "tillvane/0.7.0"}, stop);
         if (response.status >= 400) throw RequestError(url + " -> " + http::reason(response.status), response.status);
         return std::move(response.body);
-    } catch (const http::Error& error) {
-        throw RequestError(url + ": " + error.what(), 0);
-    }
+    } catch (const http::Error& error) { throw RequestError(url + ": " + error.what(), 0); }
 }
 
 template <class T>
 static T decode(const std::string& body) {
     try {
         return json::from_text<T>(body);
-    } catch (const json::Error& error) {
-        throw RequestError(std::string("decode: ") + error.what(), 0);
-    }
+    } catch (const json::Error& error) { throw RequestError(std::string("decode: ") + error.what(), 0); }
 }
 
 static std::string loaders_of(std::string_view game) { return "/versions/loader/" + http::percent_encode(game); }

@@ -27,7 +27,8 @@ static std::optional<std::string> mapping_version(const std::vector<std::string>
 
 // Why an installation that could be started has to be made again, if so: what an installer's programs made is in no
 // list of libraries.
-static std::optional<InstallReason> missing_part(const Game& game, const InstallConfig& config, const fs::path& libraries) {
+static std::optional<InstallReason> missing_part(const Game& game, const InstallConfig& config,
+                                                 const fs::path& libraries) {
     if (config.installed_check == InstalledCheck::Skip) return std::nullopt;
     const auto has = [&](const char* classifier) {
         const auto gav = config.gav.with_classifier(classifier);
@@ -78,7 +79,8 @@ static std::string choose(const Version& wanted, const Repo& installed, std::sto
     return wanted.text;
 }
 
-static Game install(moj::Installer& mojang, const std::string& version, bool neoforge, Handler& handler, std::stop_token stop) {
+static Game install(moj::Installer& mojang, const std::string& version, bool neoforge, Handler& handler,
+                    std::stop_token stop) {
     const auto config = install_config(version, neoforge);
     if (!config) throw LoaderError(fmt::format("InstallerNotFound {{ version: {} }}", in_quotes(version)));
     const std::string id = (neoforge ? "neoforge-" : "forge-") + version;

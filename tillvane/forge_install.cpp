@@ -37,7 +37,8 @@ struct Run {
     }
 
     void download(const download::Batch& batch) const {
-        download_all(batch, [this](const download::Progress& progress) { tell(progress); }, stop);
+        download_all(
+            batch, [this](const download::Progress& progress) { tell(progress); }, stop);
     }
 
     base::ZipFile fetch_installer() const {

@@ -106,7 +106,8 @@ static std::string last_part(std::string_view output) {
 
 static std::string bytes_in_form(std::string_view hex) {
     std::vector<int> bytes;
-    for (std::size_t i = 0; i + 1 < hex.size(); i += 2) bytes.push_back(std::stoi(std::string(hex.substr(i, 2)), {}, 16));
+    for (std::size_t i = 0; i + 1 < hex.size(); i += 2)
+        bytes.push_back(std::stoi(std::string(hex.substr(i, 2)), {}, 16));
     return fmt::format("{}", bytes);
 }
 
@@ -132,9 +133,7 @@ void ProcessorRun::run(const schema::InstallProcessor& processor, std::stop_toke
     base::Finished finished;
     try {
         finished = base::run(command, stop);
-    } catch (const std::system_error& error) {
-        throw Internal(error.code().message(), "spawn: " + java.string());
-    }
+    } catch (const std::system_error& error) { throw Internal(error.code().message(), "spawn: " + java.string()); }
     if (finished.code != 0)
         throw LoaderError(fmt::format(
             "InstallerProcessorFailed {{ name: {}, output: Output {{ status: {}, stdout: {}, stderr: {} }} }}", name,
@@ -145,9 +144,8 @@ void ProcessorRun::run(const schema::InstallProcessor& processor, std::stop_toke
         const auto file = format_processor_arg(key, libraries, data);
         const auto sha1 = parse_hex_bytes(format_processor_arg(value, libraries, data).value_or(""));
         if (file && sha1 && !file_matches(*file, {}, *sha1))
-            throw LoaderError(
-                fmt::format("InstallerProcessorCorrupted {{ name: {}, file: {}, expected_sha1: {} }}", name,
-                            in_quotes(*file), bytes_in_form(sha1->digits)));
+            throw LoaderError(fmt::format("InstallerProcessorCorrupted {{ name: {}, file: {}, expected_sha1: {} }}",
+                                          name, in_quotes(*file), bytes_in_form(sha1->digits)));
     }
 }
 

@@ -7,7 +7,9 @@ using namespace tillvane::forge;
 TEST_CASE("processor arguments") {
     const DataTable data = {{"SIDE", "client"}, {"JAR", "/v/1.jar"}, {"A}B", "odd"}};
     const char* nothing = "(nothing)";
-    struct { const char *text, *expected; } cases[] = {
+    struct {
+        const char *text, *expected;
+    } cases[] = {
         {"", ""},
         {"{SIDE}", "client"},
         {"--side={SIDE},{JAR}", "--side=client,/v/1.jar"},

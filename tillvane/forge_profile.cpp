@@ -25,10 +25,8 @@ json::Fields InstallLibrary::json_fields() {
 
 json::Fields InstallProcessor::json_fields() {
     static constexpr json::Field fields[] = {
-        json::required<&InstallProcessor::jar>("jar"),
-        json::optional<&InstallProcessor::classpath>("classpath"),
-        json::optional<&InstallProcessor::args>("args"),
-        json::optional<&InstallProcessor::outputs>("outputs"),
+        json::required<&InstallProcessor::jar>("jar"),     json::optional<&InstallProcessor::classpath>("classpath"),
+        json::optional<&InstallProcessor::args>("args"),   json::optional<&InstallProcessor::outputs>("outputs"),
         json::optional<&InstallProcessor::sides>("sides"),
     };
     return {"InstallProcessor", fields};

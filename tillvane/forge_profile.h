@@ -38,13 +38,13 @@ struct InstallProcessor {
     maven::Gav jar;
     std::vector<maven::Gav> classpath;
     std::vector<std::string> args;
-    std::map<std::string, std::string> outputs;  // file to SHA-1, both written like `args`
+    std::map<std::string, std::string> outputs;     // file to SHA-1, both written like `args`
     std::optional<std::vector<InstallSide>> sides;  // none: every side
     static json::Fields json_fields();
 };
 
 struct ModernInstallProfile {
-    std::string minecraft, json;  // game version; name of the version file in the jar
+    std::string minecraft, json;     // game version; name of the version file in the jar
     std::optional<maven::Gav> path;  // a file in the jar that belongs to the libraries
     SomeOrSeq<std::map<std::string, InstallDataEntry>> data;
     std::vector<InstallLibrary> libraries;

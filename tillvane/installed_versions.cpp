@@ -15,8 +15,7 @@ std::vector<std::string> installed_versions(const fs::path& versions, std::strin
         const std::string id = entry.path().filename();
         // Loader versions begin with a digit: "fabric-1.20-" must not find "fabric-1.20-pre1-0.14.21".
         if (id.size() <= prefix.size() || !id.starts_with(prefix) || !std::isdigit(id[prefix.size()] & 0xff)) continue;
-        if (fs::is_regular_file(entry.path() / (id + ".json"), ignored))
-            found.push_back(id.substr(prefix.size()));
+        if (fs::is_regular_file(entry.path() / (id + ".json"), ignored)) found.push_back(id.substr(prefix.size()));
     }
     std::ranges::sort(found, [](const std::string& a, const std::string& b) {
         return strverscmp(a.c_str(), b.c_str()) > 0;  // compares numbers as numbers

@@ -1,107 +1,13 @@
-#include "tillvane/installer.h"
+#include "tillvane/install_fixture.h"
 
 #include "base/cancelled.h"
-#include "base/file.h"
-#include "base/process.h"
-#include "base/services.h"
-#include "testing/game_services.h"
-#include "tillvane/error.h"
 
-#include <doctest/doctest.h>
-
-#include <algorithm>
-#include <cstdlib>
-#include <map>
 #include <set>
-#include <sstream>
 
 using namespace tillvane;
 using testing::StandIn;
-namespace fs = std::filesystem;
 
-namespace {
-
-struct Recorder : Handler {
-    std::vector<Event> events;
-    std::function<void(Event&)> then = [](Event&) {};
-
-    void on_event(Event& event) override {
-        events.push_back(event);
-        then(event);
-    }
-    template <class T>
-    std::size_t count() const {
-        return static_cast<std::size_t>(
-            std::ranges::count_if(events, [](const Event& event) { return std::holds_alternative<T>(event); }));
-    }
-};
-
-struct Fixture {
-    StandIn server;
-    testing::GameServices services{server};
-    base::PrivateFolder folder{fs::temp_directory_path()};
-    Recorder handler;
-
-    Fixture() {
-        ::setenv("XDG_CACHE_HOME", (folder.path() / "cache").c_str(), 1);
-        base::use_services(server.services());
-    }
-
-    moj::Installer installer(const std::string& version) const {
-        moj::Installer out(version);
-        const fs::path shared = folder.path() / "shared";
-        out.versions = shared / "versions";
-        out.libraries = shared / "libraries";
-        out.assets = shared / "assets";
-        out.natives = shared / "bin";
-        out.runtimes = shared / "jvm";
-        out.game_folder = folder.path() / "game folder";
-        out.launcher_name = "Launcher";
-        out.launcher_version = "1.0";
-        out.player = {.uuid = "b50ad385-829d-3141-a216-7e7d7539ba7f", .name = "${auth_uuid}"};
-        return out;
-    }
-
-    Game install(const moj::Installer& installer) {
-        moj::Installer copy = installer;
-        return copy.install_dyn(handler, {});
-    }
-    Game install(const std::string& version) { return install(installer(version)); }
-
-    std::string error(const std::string& version) {
-        try {
-            install(version);
-        } catch (const Error& error) { return error.what(); }
-        return "no error";
-    }
-};
-
-// What the game printed, by kind of line.
-std::map<std::string, std::vector<std::string>> start(const Game& game) {
-    base::Command command{{game.java.string()}, game.folder};
-    const auto add = [&](const auto& arguments) {
-        std::ranges::copy(arguments, std::back_inserter(command.arguments));
-    };
-    add(game.jvm_arguments);
-    add(std::vector{game.main_class});
-    add(game.game_arguments);
-    const base::Finished finished = base::run(command);
-    REQUIRE_MESSAGE(finished.code == 0, finished.err);
-    std::map<std::string, std::vector<std::string>> out;
-    std::istringstream lines(finished.out);
-    for (std::string line; std::getline(lines, line);)
-        if (const std::size_t colon = line.find(": "); colon != line.npos)
-            out[line.substr(0, colon)].push_back(line.substr(colon + 2));
-    return out;
-}
-
-bool contains(const std::vector<std::string>& lines, const std::string& line) {
-    return std::ranges::count(lines, line) == 1;
-}
-
-}  // namespace
-
-TEST_CASE_FIXTURE(Fixture, "a version of each generation starts, and again without network") {
+TEST_CASE_FIXTURE(InstallFixture, "a version of each generation starts, and again without network") {
     const struct {
         const char* id;
         std::size_t libraries;
@@ -159,7 +65,7 @@ TEST_CASE_FIXTURE(Fixture, "a version of each generation starts, and again witho
     CHECK(fs::file_size(folder.path() / "shared/assets/virtual/legacy/minecraft/sounds/1.ogg") > 0);
 }
 
-TEST_CASE_FIXTURE(Fixture, "the steps are reported in order, with each finished file") {
+TEST_CASE_FIXTURE(InstallFixture, "the steps are reported in order, with each finished file") {
     install("1.20.1");
     std::vector<std::size_t> order;
     for (const Event& event : handler.events)
@@ -177,7 +83,7 @@ TEST_CASE_FIXTURE(Fixture, "the steps are reported in order, with each finished 
     CHECK(progress.size == progress.total_size);
 }
 
-TEST_CASE_FIXTURE(Fixture, "only what is missing or has another size is fetched again") {
+TEST_CASE_FIXTURE(InstallFixture, "only what is missing or has another size is fetched again") {
     const Game game = install("1.20.1");
     const fs::path libraries = folder.path() / "shared/libraries/org/lwjgl/lwjgl/3.3.1";
     const fs::path library = libraries / "lwjgl-3.3.1.jar";
@@ -206,7 +112,7 @@ TEST_CASE_FIXTURE(Fixture, "only what is missing or has another size is fetched 
     start(game);
 }
 
-TEST_CASE_FIXTURE(Fixture, "a version of a mod loader adds to the game's") {
+TEST_CASE_FIXTURE(InstallFixture, "a version of a mod loader adds to the game's") {
     using Json = testing::GameServices::Json;
     const std::string id = "loader-1.16.5-1";
     const Json document = {
@@ -253,7 +159,7 @@ TEST_CASE_FIXTURE(Fixture, "a version of a mod loader adds to the game's") {
     CHECK(error(id) == "Base(LibraryNotFound { name: Gav(\"org.loader:loader:1\") })");
 }
 
-TEST_CASE_FIXTURE(Fixture, "failures name what is missing or wrong") {
+TEST_CASE_FIXTURE(InstallFixture, "failures name what is missing or wrong") {
     CHECK(error("1.99") == "Base(VersionNotFound { version: \"1.99\" })");
     CHECK(error("../1.20.1") ==
           "Base(Internal { error: \"path is not relative or contains unsafe components\", origin: "
@@ -273,7 +179,7 @@ TEST_CASE_FIXTURE(Fixture, "failures name what is missing or wrong") {
     CHECK(assets <= 8);
 }
 
-TEST_CASE_FIXTURE(Fixture, "a cancelled installation goes on where it ended") {
+TEST_CASE_FIXTURE(InstallFixture, "a cancelled installation goes on where it ended") {
     const std::string client = "/mojang-data/client.jar";
     server.serve_in_turn(client, {{.hang = true}, {.body = base::read_file(GAME_JAR)}});
     std::stop_source source;
@@ -290,7 +196,7 @@ TEST_CASE_FIXTURE(Fixture, "a cancelled installation goes on where it ended") {
     CHECK(server.requests()[0].path() == client);
 }
 
-TEST_CASE_FIXTURE(Fixture, "without a runtime of the game's makers an installed Java that fits is taken") {
+TEST_CASE_FIXTURE(InstallFixture, "without a runtime of the game's makers an installed Java that fits is taken") {
     server.serve("/mojang-meta/v1/*", {.status = 404});
     CHECK(start(install("1.20.1"))["folder"].size() == 1);
     auto document = services.version("1.20.1");
