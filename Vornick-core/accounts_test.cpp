@@ -227,8 +227,8 @@ TEST_CASE("a sign-in reports its code and then the accounts") {
     SignedIn f;
     f.accounts.remove(player);
     Reports reports;
-    MicrosoftSignIn sign_in(f.accounts, std::ref(reports));
-    sign_in.start();
+    MicrosoftSignIn sign_in(f.accounts);
+    sign_in.start(std::ref(reports));
     const auto heard = reports.wait_for(2);
     CHECK(heard[0] == R"({"phase":"code","user_code":"ABCD1234","verification_uri":")" +
                           f.server.url("/ms-login/link") + R"(","message":"Enter the code ABCD1234."})");
@@ -237,13 +237,13 @@ TEST_CASE("a sign-in reports its code and then the accounts") {
     CHECK(f.accounts.refreshed_session(player).username == "PlayerOne");
 
     f.server.serve("/mc-services/minecraft/profile", {.status = 404});
-    sign_in.start();
+    sign_in.start(std::ref(reports));
     CHECK(reports.wait_for(4)[3] == R"({"phase":"error","message":"authentication failed: DoesNotOwnGame"})");
 
     std::string services = f.server.services();
     services.replace(services.find("\"stand-in\""), 10, "\"\"");
     base::use_services(services);
-    sign_in.start();
+    sign_in.start(std::ref(reports));
     CHECK(reports.wait_for(5)[4].find("without a Microsoft application id") != std::string::npos);
 }
 
@@ -252,11 +252,11 @@ TEST_CASE("a newer sign-in ends the older one, of which nothing more is heard") 
     testing::serve_sign_in(f.server, testing::Approval::on_page);
     Reports reports;
     {
-        MicrosoftSignIn sign_in(f.accounts, std::ref(reports));
-        sign_in.start();
+        MicrosoftSignIn sign_in(f.accounts);
+        sign_in.start(std::ref(reports));
         reports.wait_for(1);
         testing::serve_sign_in(f.server);
-        sign_in.start();
+        sign_in.start(std::ref(reports));
         reports.wait_for(3);
     }
     const auto heard = reports.wait_for(3);

@@ -26,28 +26,28 @@ json::Fields SignInFailed::json_fields() {
     return {"AuthEvent::Error", fields};
 }
 
-void MicrosoftSignIn::start() {
+void MicrosoftSignIn::start(Report report) {
     thread_ = {};  // ends the older one and waits until it has gone
-    thread_ = std::jthread([this](const std::stop_token& stop) { run(stop); });
+    thread_ = std::jthread([this, report = std::move(report)](const std::stop_token& stop) { run(report, stop); });
 }
 
-void MicrosoftSignIn::run(const std::stop_token& stop) {
+void MicrosoftSignIn::run(const Report& report, const std::stop_token& stop) {
     try {
-        report_(SignInDone{sign_in(stop)});
+        report(SignInDone{sign_in(report, stop)});
     } catch (const base::Cancelled&) {
     } catch (const tillvane::msa::AuthError& error) {
-        report_(SignInFailed{AuthError(error.debug()).what()});
-    } catch (const std::exception& error) { report_(SignInFailed{error.what()}); }
+        report(SignInFailed{AuthError(error.debug()).what()});
+    } catch (const std::exception& error) { report(SignInFailed{error.what()}); }
 }
 
-AccountStore MicrosoftSignIn::sign_in(const std::stop_token& stop) {
+AccountStore MicrosoftSignIn::sign_in(const Report& report, const std::stop_token& stop) {
     const std::string application = base::service("ms-application-id");
     if (application.empty())
         throw CoreError(
             "This launcher was built without a Microsoft application id, so it cannot sign in with "
             "Microsoft. Offline accounts work.");
     const auto flow = tillvane::msa::Auth{application}.request_device_code(stop);
-    report_(SignInCode{flow.user_code(), flow.verification_uri(), flow.message()});
+    report(SignInCode{flow.user_code(), flow.verification_uri(), flow.message()});
     return accounts_.add_microsoft(flow.wait(stop));
 }
 

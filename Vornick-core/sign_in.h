@@ -35,19 +35,18 @@ constexpr std::array<std::string_view, 1> json_keys(const AuthEvent&) { return {
 // Signs in one player at a time, on a thread of its own.
 class MicrosoftSignIn {
 public:
-    // `report` is called on that thread and must not wait for the one that calls start().
-    MicrosoftSignIn(Accounts& accounts, std::function<void(const AuthEvent&)> report)
-        : accounts_(accounts), report_(std::move(report)) {}
+    explicit MicrosoftSignIn(Accounts& accounts) : accounts_(accounts) {}
 
-    // Ends a sign-in that is under way: nothing more is heard of it.
-    void start();
+    // Ends a sign-in that is under way: nothing more is heard of it. `report` is called on the sign-in's thread and
+    // must not wait for the one that calls this.
+    using Report = std::function<void(const AuthEvent&)>;
+    void start(Report report);
 
 private:
-    void run(const std::stop_token&);
-    AccountStore sign_in(const std::stop_token&);
+    void run(const Report&, const std::stop_token&);
+    AccountStore sign_in(const Report&, const std::stop_token&);
 
     Accounts& accounts_;
-    const std::function<void(const AuthEvent&)> report_;
     std::jthread thread_;
 };
 

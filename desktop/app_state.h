@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Vornick-core/launcher.h"
+#include "Vornick-core/sign_in.h"
 #include "base/threads.h"
 #include "desktop/events.h"
 #include "desktop/operations.h"
@@ -17,6 +18,7 @@ namespace desktop {
 
 struct AppState {
     Vornick_core::Launcher launcher;
+    Vornick_core::MicrosoftSignIn sign_in{launcher.accounts};
     Events events;
     StartupInput startup_input{events};
     Operations operations;                         // what cancel_op can end, by instance id or operation key

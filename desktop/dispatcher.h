@@ -32,6 +32,16 @@ public:
 private:
     Reply reply_;
 };
+template <>
+class Answer<void> {
+public:
+    explicit Answer(Reply reply) : reply_(std::move(reply)) {}
+    void operator()() const { reply_({true, "null"}); }
+    void fail(std::string error) const { reply_({false, std::move(error)}); }
+
+private:
+    Reply reply_;
+};
 
 // Reads a call's arguments into its record; an exception carries the text that the page gets.
 void read_arguments(std::string_view command, std::string_view arguments, const json::Fields&, void* record);

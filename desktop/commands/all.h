@@ -5,6 +5,7 @@
 namespace desktop {
 
 // One function for each file of this folder.
+Commands account_commands();
 Commands app_commands();
 Commands file_commands();
 Commands image_commands();

@@ -51,8 +51,12 @@ Vornick_core::LogTail tail_log(AppState& state, const call::TailLog& args) {
     return Vornick_core::tail_log(Vornick_core::latest_log(state.launcher.paths, args.instance_id), args.offset);
 }
 
+Vornick_core::LogUpload upload_log(AppState& state, const call::UploadLog& args) {
+    return Vornick_core::upload_latest_log(state.launcher.paths, state.launcher.accounts, args.instance_id);
+}
+
 }  // namespace
 
-Commands file_commands() { return {open_dir, open_file, open_instance_dir, read_log, reveal_path, tail_log}; }
+Commands file_commands() { return {open_dir, open_file, open_instance_dir, read_log, reveal_path, tail_log, upload_log}; }
 
 }  // namespace desktop

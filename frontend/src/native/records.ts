@@ -109,6 +109,7 @@ export interface Account {
   uuid: string
   kind: 'offline' | 'microsoft'
 }
+export type AccountStatus = 'ok' | 'needs_relogin' | 'offline'
 export interface AccountStore {
   accounts: Account[]
   selected: string | null

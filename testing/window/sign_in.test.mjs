@@ -1,0 +1,85 @@
+// Signing in with Microsoft: the whole way through the launcher, and what its second window does on the way.
+import assert from 'node:assert/strict'
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import fs from 'node:fs'
+import http from 'node:http'
+import os from 'node:os'
+import path from 'node:path'
+import { test } from 'node:test'
+import { binary, startLauncher, until } from './launcher.mjs'
+
+const standIn = path.join(path.dirname(binary), '../testing/standin')
+
+test('a player signs in, with the code typed by the launcher', async (t) => {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'vornick-sign-in-'))
+  const services = path.join(folder, 'services.json')
+  const server = spawn(standIn, [folder, services], { stdio: ['pipe', 'pipe', 'inherit'] })
+  t.after(async () => {
+    server.stdin.end()
+    await once(server, 'exit')
+    fs.rmSync(folder, { recursive: true })
+  })
+  await once(server.stdout, 'data')
+
+  const app = await startLauncher(t, { services: JSON.parse(fs.readFileSync(services, 'utf8')) })
+  assert.deepEqual(await app.call('get_accounts'), { accounts: [], selected: null })
+  await app.call('start_microsoft_login')
+  const { accounts, selected } = await until('the account', async () => {
+    const store = await app.call('get_accounts')
+    return store.selected && store
+  })
+  assert.deepEqual(accounts, [{ id: selected, username: 'PlayerOne', uuid: selected, kind: 'microsoft' }])
+  assert.equal(await app.call('account_status', { id: selected }), 'ok')
+  await until('the window to close', async () => (await signInWindows(app)) === 0)
+  await app.waitFor('button', 'PlayerOne')
+
+  const cookies = path.join(app.env.XDG_CACHE_HOME, 'org.vornick.Launcher/ms-login-webview')
+  assert.ok(fs.existsSync(cookies))
+  await app.call('clear_ms_login_cookies')
+  assert.ok(!fs.existsSync(cookies))
+})
+
+const signInWindows = async (app) =>
+  (await app.run('xwininfo', ['-root', '-tree'])).out.split('\n').filter((line) => line.includes('"Sign in to Microsoft"')).length
+
+// Looks at its own window and says what it found.
+const page = `<!doctype html><title>Link</title><form method="post" action="/entered">
+<input name="otc"><input type="submit"></form>
+<script>
+const seen = () => ({ native: typeof window.native, handlers: Object.keys(window.webkit?.messageHandlers ?? {}), typed: document.querySelector('input').value })
+setTimeout(() => fetch('/seen' + location.pathname, { method: 'POST', body: JSON.stringify(seen()) }), 1500)
+</script>`
+
+test('the sign-in window types on the verification page alone, has no bridge, and keeps its own cookies', async (t) => {
+  const requests = []
+  const server = http.createServer(async (request, response) => {
+    const body = (await request.toArray()).join('')
+    requests.push({ path: request.url, body, cookie: request.headers.cookie })
+    const answer = (status, type, text) => response.writeHead(status, { 'Content-Type': type, 'Set-Cookie': 'who=me; Max-Age=9999' }).end(text)
+    if (request.url.endsWith('/devicecode'))
+      answer(200, 'application/json', JSON.stringify({ device_code: 'd', user_code: 'A"\\<1', verification_uri: `${url}/link`, expires_in: 900, interval: 900, message: '' }))
+    else answer(200, 'text/html', page)
+  })
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  t.after(() => server.close().closeAllConnections())
+  const url = `http://127.0.0.1:${server.address().port}`
+  const asked = (address) => until(`a request for ${address}`, () => requests.findLast((request) => request.path === address))
+
+  const app = await startLauncher(t, { services: { 'ms-login': url, 'ms-application-id': 'app' } })
+  await app.call('start_microsoft_login')
+  assert.equal((await asked('/entered')).body, 'otc=A%22%5C%3C1')
+  assert.deepEqual(JSON.parse((await asked('/seen/entered')).body), { native: 'undefined', handlers: [], typed: '' })
+  assert.equal((await asked('/link')).cookie, undefined)
+
+  // A newer sign-in takes the window's place and still knows the user, until the cookies are cleared.
+  const again = async () => {
+    requests.length = 0
+    await app.call('start_microsoft_login')
+    return (await asked('/link')).cookie
+  }
+  assert.equal(await again(), 'who=me')
+  assert.equal(await signInWindows(app), 1)
+  await app.call('clear_ms_login_cookies')
+  assert.equal(await again(), undefined)
+})
