@@ -64,6 +64,11 @@ TEST_CASE_FIXTURE(FabricFixture, "a loader's version document is fetched once") 
     CHECK(read_version_metadata(installer("").versions / "fabric-26.2-0.15.11/fabric-26.2-0.15.11.json")->id ==
           "fabric-26.2-0.15.11");
 
+    const testing::Request request = server.requests("/fabric/versions/*").back();
+    CHECK(request.target == "/fabric/versions/loader/26.2/0.15.11/profile/json");
+    CHECK(request.header("accept") == "application/json");
+    CHECK(request.header("user-agent") == "tillvane/0.7.0");
+
     install(ApiKind::Fabric, {Kind::name, "26.2"}, {Kind::name, "0.15.11"});
     CHECK(handler.count<event::FetchLoader>() == 1);
 }

@@ -1,5 +1,6 @@
 #include "tillvane/forge.h"
 
+#include "base/cancelled.h"
 #include "tillvane/error.h"
 #include "tillvane/files.h"
 #include "tillvane/forge_install.h"
@@ -9,6 +10,9 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <condition_variable>
+#include <mutex>
+#include <variant>
 
 namespace tillvane::forge {
 
@@ -79,6 +83,44 @@ static std::string choose(const Version& wanted, const Repo& installed, std::sto
     return wanted.text;
 }
 
+// Installer jars run one at a time: they share files, and two launches may need the same loader.
+class Turn {
+public:
+    explicit Turn(std::stop_token stop) {
+        std::unique_lock lock(mutex);
+        if (!given_back.wait(lock, stop, [] { return !taken; })) throw base::Cancelled();
+        taken = true;
+    }
+    Turn(const Turn&) = delete;
+    Turn& operator=(const Turn&) = delete;
+    ~Turn() {
+        const std::lock_guard lock(mutex);
+        taken = false;
+        given_back.notify_one();
+    }
+
+private:
+    static inline std::mutex mutex;
+    static inline std::condition_variable_any given_back;
+    static inline bool taken = false;
+};
+
+// The game, when its loader is whole; else why it is not.
+static std::variant<Game, InstallReason> find_installed(moj::Installer& mojang, const InstallConfig& config,
+                                                        const std::string& id, Handler& handler, std::stop_token stop) {
+    mojang.version = id;
+    try {
+        Game game = mojang.install_dyn(handler, stop);
+        if (const auto reason = missing_part(game, config, mojang.libraries)) return *reason;
+        return game;
+    } catch (const VersionNotFound& error) {
+        if (error.version != id) throw;
+        return InstallReason::version_missing;
+    } catch (const LibraryNotFound&) {
+        return InstallReason::loader_library_missing;  // only the installer jar has or makes it
+    }
+}
+
 static Game install(moj::Installer& mojang, const std::string& version, bool neoforge, Handler& handler,
                     std::stop_token stop) {
     const auto config = install_config(version, neoforge);
@@ -86,19 +128,13 @@ static Game install(moj::Installer& mojang, const std::string& version, bool neo
     const std::string id = (neoforge ? "neoforge-" : "forge-") + version;
     if (!std::ranges::count(mojang.fetch_exclusions, id)) mojang.fetch_exclusions.push_back(id);
 
-    mojang.version = id;
-    std::optional<InstallReason> reason;
-    try {
-        Game game = mojang.install_dyn(handler, stop);
-        reason = missing_part(game, *config, mojang.libraries);
-        if (!reason) return game;
-    } catch (const VersionNotFound& error) {
-        if (error.version != id) throw;
-        reason = InstallReason::version_missing;
-    } catch (const LibraryNotFound&) {
-        reason = InstallReason::loader_library_missing;  // only the installer jar has or makes it
-    }
-    try_install(handler, mojang, *config, id, *reason, stop);
+    auto found = find_installed(mojang, *config, id, handler, stop);
+    if (const auto* game = std::get_if<Game>(&found)) return *game;
+    const Turn turn(stop);
+    found = find_installed(mojang, *config, id, handler, stop);  // another launch may have done it by now
+    if (const auto* game = std::get_if<Game>(&found)) return *game;
+
+    try_install(handler, mojang, *config, id, std::get<InstallReason>(found), stop);
     mojang.version = id;
     return mojang.install_dyn(handler, stop);
 }

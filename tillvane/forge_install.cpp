@@ -121,13 +121,40 @@ struct Run {
         processors.data["INSTALLER"] = installer;
         processors.data["LIBRARY_DIR"] = libraries;
 
-        for (const schema::InstallProcessor& processor : profile.processors) {
-            if (processor.sides && !std::ranges::count(*processor.sides, schema::InstallSide::client)) continue;
-            const auto& args = processor.args;
-            const bool has_task = args.size() > 1 && args[0] == "--task";
-            tell(event::RunProcessor{processor.jar.text(), has_task ? std::optional(args[1]) : std::nullopt});
-            processors.run(processor, stop);
+        // What the programs make is removed first, since they write in place and a running game may have it open, and
+        // after a failure, since half a file would pass for a whole one.
+        const std::vector<fs::path> made = made_files(profile, processors);
+        const auto remove_made = [&] {
+            std::error_code ignored;
+            for (const fs::path& file : made) fs::remove(file, ignored);
+        };
+        remove_made();
+        try {
+            for (const schema::InstallProcessor& processor : profile.processors) run_processor(processor, processors);
+        } catch (...) {
+            remove_made();
+            throw;
         }
+    }
+
+    // Files that the profile names and nobody delivers.
+    static std::vector<fs::path> made_files(const schema::ModernInstallProfile& profile, const ProcessorRun& run) {
+        std::vector<fs::path> made;
+        for (const auto& [name, entry] : profile.data.value) {
+            if (!entry.client.starts_with('[') || !run.data.contains(name)) continue;
+            const fs::path file = run.data.at(name);
+            if (std::ranges::none_of(run.files, [&](const auto& library) { return library.second == file; }))
+                made.push_back(file);
+        }
+        return made;
+    }
+
+    void run_processor(const schema::InstallProcessor& processor, const ProcessorRun& processors) const {
+        if (processor.sides && !std::ranges::count(*processor.sides, schema::InstallSide::client)) return;
+        const auto& args = processor.args;
+        const bool has_task = args.size() > 1 && args[0] == "--task";
+        tell(event::RunProcessor{processor.jar.text(), has_task ? std::optional(args[1]) : std::nullopt});
+        processors.run(processor, stop);
     }
 
     VersionMetadata install_modern(const base::ZipFile& jar, const std::string& text, const fs::path& libraries,
@@ -163,6 +190,7 @@ struct Run {
                                                         : install_modern(jar, *profile, libraries, java);
         base::throw_if_cancelled(stop);
         version.id = id;
+        base::flush_file_system(libraries);  // once there is a version document, all else counts as whole
         write_version_metadata(mojang.versions / id / (id + ".json"), version);
         tell(event::Installed{});
     }

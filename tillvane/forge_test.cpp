@@ -168,12 +168,28 @@ TEST_CASE_FIXTURE(ForgeFixture, "an installer jar's programs run once, and again
 
 TEST_CASE_FIXTURE(ForgeFixture, "a file that a running game has open is not written over") {
     install({Kind::name, "47.1.0"});
-    const fs::path tools = libraries / "testing/tools/1.0/tools-1.0.jar";
-    const fs::path second_name = folder.path() / "open";
-    fs::create_hard_link(tools, second_name);
-    install({Kind::name, "47.2.0"});
-    CHECK(fs::hard_link_count(second_name) == 1);
-    CHECK(base::read_file(tools) == base::read_file(second_name));
+    const fs::path open = folder.path() / "open";
+    for (const char* shared : {"testing/tools/1.0/tools-1.0.jar",
+                               "net/minecraft/client/1.20.1-20230612.114412/client-1.20.1-20230612.114412-srg.jar"}) {
+        CAPTURE(shared);
+        fs::remove(open);
+        fs::create_hard_link(libraries / shared, open);
+        fs::remove_all(installer("").versions / "forge-1.20.1-47.2.0");
+        install({Kind::name, "47.2.0"});
+        CHECK(fs::hard_link_count(open) == 1);
+        CHECK(base::read_file(libraries / shared) == base::read_file(open));
+    }
+}
+
+TEST_CASE_FIXTURE(ForgeFixture, "two launches at once install a loader once") {
+    Recorder other;
+    std::jthread second([&] {
+        forge::Installer{{Kind::name, "1.20.1-47.1.0"}, installer(""), false}.install_dyn(other, {});
+    });
+    const Game game = install({Kind::name, "1.20.1-47.1.0"});
+    second.join();
+    CHECK(handler.count<event::Installing>() + other.count<event::Installing>() == 1);
+    start(game);
 }
 
 TEST_CASE_FIXTURE(ForgeFixture, "what an installer jar gets wrong is named, and leaves no version behind") {
@@ -216,6 +232,8 @@ TEST_CASE_FIXTURE(ForgeFixture, "what an installer jar gets wrong is named, and 
         const std::string told = error(version);
         CHECK_MESSAGE(told.starts_with(c.error), told);
         CHECK_FALSE(fs::exists(installer("").versions / ("forge-" + version)));
+        CHECK_FALSE(fs::exists(libraries / "net/minecraft/client/1.20.1-20230612.114412"
+                                           "/client-1.20.1-20230612.114412-srg.jar"));
     }
     server.serve(testing::installer_path(version), {.body = testing::make_zip({{"a", "b"}})});
     CHECK(error(version) == "InstallerProfileNotFound");

@@ -16,6 +16,8 @@ void rethrow_as_loader_error() {
         throw wrapped(error);
     } catch (const base::FileError& error) {
         throw wrapped(Internal(error.what(), error.path().string()));
+    } catch (const std::filesystem::filesystem_error& error) {
+        throw wrapped(Internal(error.code().message(), error.path1().string()));
     } catch (const base::ZipError& error) {
         throw wrapped(Internal(error.what(), "installer jar"));
     } catch (const base::UnsafePath& error) { throw wrapped(Internal(error.what(), error.path)); }
