@@ -16,6 +16,8 @@ interface ButtonProps {
   /** Shows a spinner and takes no clicks. It does so by itself while a promise of `onClick` is pending. */
   busy?: boolean | undefined
   onClick?: ((event: MouseEvent) => unknown) | undefined
+  /** Sends the form that it stands in. */
+  submit?: boolean
   className?: string
   children: ReactNode
 }
@@ -34,7 +36,7 @@ const sizes = {
 }
 
 export function Button(props: ButtonProps) {
-  const { variant = 'normal', size = 'md', icon, title, disabled, busy, onClick, className = '', children } = props
+  const { variant = 'normal', size = 'md', icon, title, disabled, busy, onClick, submit, className = '', children } = props
   const [pending, setPending] = useState(false)
   const working = busy || pending
   const click = (event: MouseEvent) => {
@@ -45,7 +47,7 @@ export function Button(props: ButtonProps) {
   }
   return (
     <button
-      type="button"
+      type={submit ? 'submit' : 'button'}
       title={title}
       disabled={disabled || working}
       aria-busy={working}

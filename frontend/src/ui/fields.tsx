@@ -1,46 +1,67 @@
 import { ChevronDown, ChevronUp } from 'lucide-react'
-import { useId, type ComponentProps, type KeyboardEvent, type ReactNode } from 'react'
+import { useId, type ChangeEvent, type ComponentProps, type KeyboardEvent, type ReactNode } from 'react'
 import { useTranslate } from '../i18n/TranslationScope'
 import { clamp } from '../theme/accent'
 import { useFollowing } from './useFollowing'
 
 /** A label above its control. */
 export function FormField({ label, hint, children }: { label: ReactNode; hint?: ReactNode; children: ReactNode }) {
+  const id = useId()
   return (
-    <div role="group" className="flex flex-col gap-1.5">
-      <span className="text-xs font-medium text-soft">{label}</span>
+    <div role="group" aria-labelledby={id} className="flex min-w-0 flex-col gap-1.5">
+      <span id={id} className="text-xs font-medium text-soft">
+        {label}
+      </span>
       {children}
       {hint && <span className="text-2xs text-muted">{hint}</span>}
     </div>
   )
 }
 
-type TextFieldProps = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'children'> & {
+interface Committed {
   value: string
   /** Given the text when the user leaves the field or presses Enter, if it changed. Escape restores the text. */
   onCommit: (text: string) => void
 }
+type Own<T extends 'input' | 'textarea'> = Omit<ComponentProps<T>, 'value' | 'onChange' | 'children'>
 
-export function TextField({ value, onCommit, className = '', ...rest }: TextFieldProps) {
+function useCommitted({ value, onCommit }: Committed) {
   const [text, setText] = useFollowing(value)
-  const press = (event: KeyboardEvent<HTMLInputElement>) => {
-    if (event.key === 'Enter') event.currentTarget.blur()
-    if (event.key !== 'Escape' || text === value) return
-    event.stopPropagation()
-    setText(value)
+  return {
+    value: text,
+    spellCheck: false,
+    onChange: (event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => setText(event.target.value),
+    onBlur: () => {
+      setText(value) // what was made of the text comes back as the new value
+      if (text !== value) onCommit(text)
+    },
+    onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
+      if (event.key === 'Enter' && event.currentTarget.tagName === 'INPUT') event.currentTarget.blur()
+      if (event.key !== 'Escape' || text === value) return
+      event.stopPropagation()
+      setText(value)
+    },
   }
-  return (
-    <input
-      spellCheck={false}
-      {...rest}
-      value={text}
-      onChange={event => setText(event.target.value)}
-      onBlur={() => text !== value && onCommit(text)}
-      onKeyDown={press}
-      className={`field w-full ${className}`}
-    />
-  )
 }
+
+export function TextField({ value, onCommit, className = '', ...rest }: Committed & Own<'input'>) {
+  return <input {...useCommitted({ value, onCommit })} {...rest} className={`field w-full ${className}`} />
+}
+
+/** As TextField, but Enter begins a new line. */
+export function TextArea({ value, onCommit, className = '', ...rest }: Committed & Own<'textarea'>) {
+  return <textarea {...useCommitted({ value, onCommit })} {...rest} className={`field w-full ${className}`} />
+}
+
+type OptionalProps = Omit<ComponentProps<typeof TextField>, 'value' | 'onCommit'> & {
+  value: string | null
+  onCommit: (text: string | null) => void
+}
+
+/** For a text that may be missing: blanks around it are dropped, and nothing but blanks means none. */
+export const OptionalTextField = ({ value, onCommit, ...rest }: OptionalProps) => (
+  <TextField {...rest} value={value ?? ''} onCommit={text => onCommit(text.trim() || null)} />
+)
 
 interface NumberFieldProps {
   value: number | null
