@@ -1,4 +1,4 @@
-import type { Instance, LauncherSettings } from '../src/native/records'
+import type { Account, Instance, LauncherSettings } from '../src/native/records'
 
 export const settings: LauncherSettings = {
   default_max_memory_mb: 4096,
@@ -37,6 +37,11 @@ export const settings: LauncherSettings = {
   ],
   last_version: '0.7.0',
 }
+
+export const accounts: Account[] = [
+  { id: 'a1', username: 'Juniper', uuid: '', kind: 'offline' },
+  { id: 'a2', username: 'PlayerOne', uuid: '', kind: 'microsoft' },
+]
 
 export function instance(fields: Partial<Instance> & Pick<Instance, 'id' | 'name'>): Instance {
   return {

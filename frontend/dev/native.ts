@@ -1,8 +1,8 @@
 // Stands in for the launcher's window while the page is developed in a browser (`npm run dev`). It answers what the
-// present views ask. The address can vary it: ?theme=ambrel-light, ?empty, ?many=300, ?slow.
+// present views ask. The address can vary it: ?theme=ambrel-light, ?empty, ?many=300, ?slow, ?no-microsoft.
 import type { Commands, Events } from '../src/native/commands'
 import type { AccountStore, Instance, LaunchStage } from '../src/native/records'
-import { instance, instances as someInstances, log, settings as someSettings } from './fixtures'
+import { accounts as someAccounts, instance, instances as someInstances, log, settings as someSettings } from './fixtures'
 
 const wish = new URLSearchParams(location.search)
 const wait = (time: number) => new Promise(done => setTimeout(done, time))
@@ -11,7 +11,7 @@ let settings = { ...someSettings, theme: wish.get('theme') ?? someSettings.theme
 let instances: Instance[] = wish.has('empty') ? [] : someInstances
 for (let i = 0; i < Number(wish.get('many')); i++) instances.push(instance({ id: `many-${i}`, name: `Instance ${i}` }))
 let accounts: AccountStore = {
-  accounts: wish.has('empty') ? [] : [{ id: 'a1', username: 'Juniper', uuid: '', kind: 'offline' }],
+  accounts: wish.has('empty') ? [] : someAccounts,
   selected: 'a1',
 }
 const running = new Set<string>()
@@ -68,9 +68,11 @@ const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => 
     const account = { id: username, username, uuid: '', kind: 'offline' as const }
     return (accounts = { accounts: [...accounts.accounts, account], selected: username })
   },
-  account_status: () => 'ok',
+  account_status: () => 'needs_relogin',
   start_microsoft_login: async () => {
-    await wait(800)
+    await wait(300)
+    if (wish.has('no-microsoft'))
+      return emit('auth://microsoft', { phase: 'error', message: 'This launcher cannot sign in with Microsoft. Offline accounts work.' })
     const code = { user_code: 'KRT9 W2LM', verification_uri: 'https://example.org', message: '' }
     emit('auth://microsoft', { phase: 'code', ...code })
   },

@@ -2,7 +2,6 @@ import { useEffect } from 'react'
 import { AccountSwitcher } from '../features/accounts/AccountSwitcher'
 import { TranslationScope } from '../i18n/TranslationScope'
 import { isDesktopShell } from '../native/transport'
-import { useAccounts } from '../state/accounts'
 import { defaultInstanceId, findInstance, flushInstances, selectInstance, useInstances } from '../state/instances'
 import { cancelAndDelete, percentage, stopGame, useOperations } from '../state/operations'
 import { flushSettings, useSettings } from '../state/settings'
@@ -13,7 +12,7 @@ import { applyLook } from '../theme/themes'
 import { ErrorBanner } from '../ui/ErrorBanner'
 import { cacheImages } from '../ui/images'
 import { addToStack, escapeLayer } from '../ui/layers'
-import { DialogHost, openAccounts, openLog } from './dialogs'
+import { DialogHost, openAccounts, openLog, usePlayer } from './dialogs'
 import { listenToNative, progressToast } from './eventHandlers'
 import { say } from './say'
 import { Sidebar } from './Sidebar'
@@ -67,7 +66,7 @@ function Navigation() {
   const view = useUi(ui => ui.view)
   const { instances, selectedId } = useInstances()
   const running = useOperations(state => state.running)
-  const { accounts, avatarVersion } = useAccounts()
+  const player = usePlayer()
   const selected = instances.find(instance => instance.id === selectedId)
   return (
     <Sidebar
@@ -82,14 +81,7 @@ function Navigation() {
       activeName={selected?.name ?? null}
       onActiveClick={() => selected && openInstanceSettings(selected.id)}
       hasInstance={selected !== undefined}
-      footer={
-        <AccountSwitcher
-          accounts={accounts}
-          avatarVersion={avatarVersion}
-          overrideId={selected?.account_override ?? null}
-          onOpen={openAccounts}
-        />
-      }
+      footer={<AccountSwitcher {...player} onOpen={openAccounts} />}
     />
   )
 }

@@ -10,6 +10,7 @@ import { call, errorText } from '../native/transport'
 import {
   activeAccount,
   addOfflineAccount,
+  checkSessions,
   removeAccount,
   selectAccount,
   setSignIn,
@@ -30,9 +31,17 @@ export function DialogHost() {
           {content}
         </div>
       ))}
-      {signIn && <MicrosoftSignInDialog signIn={signIn} onClose={() => setSignIn(null)} />}
+      {signIn && (
+        <MicrosoftSignInDialog signIn={signIn} onAddOffline={addOfflineInstead} onClose={() => setSignIn(null)} />
+      )}
     </>
   )
+}
+
+async function addOfflineInstead(name: string) {
+  const added = await addOfflineAccount(name)
+  if (added) setSignIn(null)
+  return added
 }
 
 export const openLog = (instanceId: string, live: boolean) =>
@@ -67,16 +76,26 @@ export function openAddInstance() {
 
 export const openAccounts = () => openDialog('accounts', <Accounts />)
 
-function Accounts() {
-  const { accounts, avatarVersion, recheck } = useAccounts()
+/** The account that the selected instance plays with. */
+export function usePlayer() {
+  const { accounts, statuses } = useAccounts()
   const override = useInstances(state => findInstance(state.selectedId)?.account_override)
-  const active = accounts.accounts.find(account => account.id === override) ?? activeAccount(accounts)
+  const own = accounts.accounts.find(account => account.id === override)
+  const account = own ?? activeAccount(accounts) ?? null
+  return { account, overridden: own !== undefined, expired: account !== null && statuses[account.id] === 'needs_relogin' }
+}
+
+function Accounts() {
+  const { accounts, statuses, checking } = useAccounts()
+  const { account, overridden } = usePlayer()
   return (
     <AccountsDialog
       accounts={accounts}
-      avatarVersion={avatarVersion}
-      activeId={active?.id ?? null}
-      recheck={recheck}
+      activeId={account?.id ?? null}
+      overridden={overridden}
+      statuses={statuses}
+      checking={checking}
+      onRecheck={checkSessions}
       onSelect={chooseAccount}
       onRemove={removeAccount}
       onMicrosoftLogin={startMicrosoftLogin}

@@ -1,7 +1,7 @@
 import type { Events } from '../native/commands'
 import type { ExitInfo } from '../native/records'
 import { call, on } from '../native/transport'
-import { receiveAccounts, recheckAccounts, setSignIn, startMicrosoftLogin } from '../state/accounts'
+import { checkSessions, receiveAccounts, setSignIn, startMicrosoftLogin } from '../state/accounts'
 import {
   deleteInstance,
   refreshInstances,
@@ -41,7 +41,7 @@ function gameExited({ instance_id: id, code, error, needs_relogin, cancelled }: 
   if (needs_relogin) {
     pushToast(say('account.sessionExpiredToast'), 'error')
     startMicrosoftLogin()
-    recheckAccounts()
+    void checkSessions()
   } else if (error && !wanted && isSelected(id)) showError(error)
 
   if (isSelected(id)) void refreshModStatus()
@@ -120,7 +120,7 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
     }
     receiveAccounts(event.store)
     setSignIn(null)
-    recheckAccounts()
+    void checkSessions()
   },
 }
 

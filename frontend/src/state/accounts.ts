@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { AccountStore } from '../native/records'
+import type { AccountStatus, AccountStore } from '../native/records'
 import { call, errorText } from '../native/transport'
 import { showError } from './ui'
 
@@ -12,8 +12,10 @@ interface Accounts {
   accounts: AccountStore
   /** The Microsoft sign-in under way; null hides its dialog. */
   signIn: SignIn | null
-  /** Raised when the sessions of all accounts should be checked again. */
-  recheck: number
+  /** The last known state of each Microsoft account's session, by account id. */
+  statuses: Record<string, AccountStatus>
+  /** Whether the sessions are being checked. */
+  checking: boolean
   /** Raised when a skin was applied, so that pictures of faces load again. */
   avatarVersion: number
   /** The address of the current skin's texture, by account id. */
@@ -23,7 +25,8 @@ interface Accounts {
 export const useAccounts = create<Accounts>(() => ({
   accounts: { accounts: [], selected: null },
   signIn: null,
-  recheck: 0,
+  statuses: {},
+  checking: false,
   avatarVersion: 0,
   faceTextures: {},
 }))
@@ -34,13 +37,31 @@ const { getState: get, setState: set } = useAccounts
 export const activeAccount = ({ accounts, selected }: AccountStore) =>
   accounts.find(account => account.id === selected) ?? accounts[0]
 
+const microsoftIds = () =>
+  get().accounts.accounts.filter(account => account.kind === 'microsoft').map(account => account.id)
+
 export function receiveAccounts(accounts: AccountStore) {
+  const before = microsoftIds().join()
   set({ accounts })
+  if (microsoftIds().join() !== before) void checkSessions()
   void loadFaceTexture()
 }
 
+let lastCheck = 0
+
+/** Asks for the state of every Microsoft session. An account whose state cannot be told keeps the last one. */
+export async function checkSessions() {
+  const check = ++lastCheck
+  const ask = async (id: string) => {
+    const status = await call('account_status', { id }).catch(() => null)
+    if (status && check === lastCheck) set(({ statuses }) => ({ statuses: { ...statuses, [id]: status } }))
+  }
+  set({ checking: true })
+  await Promise.all(microsoftIds().map(ask))
+  if (check === lastCheck) set({ checking: false })
+}
+
 export const setSignIn = (signIn: SignIn | null) => set({ signIn })
-export const recheckAccounts = () => set(({ recheck }) => ({ recheck: recheck + 1 }))
 
 export function startMicrosoftLogin() {
   setSignIn({ status: 'starting' })
@@ -50,8 +71,17 @@ export function startMicrosoftLogin() {
 export const selectAccount = (id: string) => call('select_account', { id }).then(receiveAccounts, () => {})
 export const removeAccount = (id: string) =>
   call('remove_account', { id }).then(receiveAccounts, error => showError(errorText(error)))
-export const addOfflineAccount = (username: string) =>
-  call('add_offline_account', { username }).then(receiveAccounts, error => showError(errorText(error)))
+
+/** Answers whether there is such an account now. */
+export async function addOfflineAccount(username: string) {
+  try {
+    receiveAccounts(await call('add_offline_account', { username }))
+    return true
+  } catch (error) {
+    showError(errorText(error))
+    return false
+  }
+}
 
 export function setFaceTexture(accountId: string, url: string | null) {
   const { [accountId]: old, ...others } = get().faceTextures

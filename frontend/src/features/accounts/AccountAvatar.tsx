@@ -1,17 +1,17 @@
 import { useState } from 'react'
 import { avatarUrl } from '../../native/links'
 import type { Account } from '../../native/records'
+import { useAccounts } from '../../state/accounts'
 
-interface Props {
-  account: Account
-  size: number
-  version: number
-}
-
-export function AccountAvatar({ account: { username, uuid }, size, version }: Props) {
+/** The player's face: from the account's own skin, else from the avatar service, else the name's first letter. */
+export function AccountAvatar({ account: { id, username, uuid }, size }: { account: Account; size: number }) {
+  const texture = useAccounts(state => state.faceTextures[id])
+  const version = useAccounts(state => state.avatarVersion)
   const address = `${avatarUrl(uuid, size * 2)}?v=${version}`
   const [failed, setFailed] = useState('')
   const shape = { width: size, height: size, borderRadius: size / 5 }
+
+  if (texture) return <SkinFace texture={texture} size={size} />
   if (uuid && failed !== address)
     return (
       <img
@@ -31,5 +31,17 @@ export function AccountAvatar({ account: { username, uuid }, size, version }: Pr
     >
       {[...username][0]?.toUpperCase()}
     </span>
+  )
+}
+
+/** A skin's texture is eight faces wide. The face is the second one of its second row, what covers it the sixth. */
+function SkinFace({ texture, size }: { texture: string; size: number }) {
+  const layer = (column: number) => `url("${encodeURI(texture)}") ${-column * size}px ${-size}px / ${size * 8}px`
+  return (
+    <span
+      aria-hidden
+      className="pixelated shrink-0"
+      style={{ width: size, height: size, borderRadius: size / 5, background: `${layer(5)}, ${layer(1)}` }}
+    />
   )
 }

@@ -1,21 +1,26 @@
-import { ChevronsUpDown, UserRound } from 'lucide-react'
+import { ChevronsUpDown, Lock, TriangleAlert, UserRound } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import type { AccountStore } from '../../native/records'
-import { activeAccount } from '../../state/accounts'
+import type { Account } from '../../native/records'
 import { AccountAvatar } from './AccountAvatar'
 
 export interface AccountSwitcherProps {
-  accounts: AccountStore
-  avatarVersion: number
-  /** The account that the selected instance always plays with. It may be gone. */
-  overrideId: string | null
+  /** The account that the selected instance plays with. */
+  account: Account | null
+  /** Whether that is because the instance always uses it. */
+  overridden: boolean
+  /** Whether its Microsoft session has ended. */
+  expired: boolean
   onOpen: () => void
 }
 
-export function AccountSwitcher({ accounts, avatarVersion, overrideId, onOpen }: AccountSwitcherProps) {
+export function AccountSwitcher({ account, overridden, expired, onOpen }: AccountSwitcherProps) {
   const t = useTranslate()
-  const override = accounts.accounts.find(account => account.id === overrideId)
-  const account = override ?? activeAccount(accounts)
+  const note = (
+    expired ? 'account.reloginRequired'
+    : overridden ? 'account.instanceOverride'
+    : account ? 'account.manageAccounts'
+    : 'account.addToPlay'
+  )
   return (
     <button
       type="button"
@@ -24,7 +29,7 @@ export function AccountSwitcher({ accounts, avatarVersion, overrideId, onOpen }:
       className="flex items-center gap-2.5 rounded-[10px] border border-edge bg-ink-900 p-2 text-left transition-colors hover:bg-ink-800"
     >
       {account ? (
-        <AccountAvatar account={account} size={32} version={avatarVersion} />
+        <AccountAvatar account={account} size={32} />
       ) : (
         <span className="grid size-8 shrink-0 place-items-center rounded-md bg-ink-700 text-muted">
           <UserRound size={16} />
@@ -32,8 +37,11 @@ export function AccountSwitcher({ accounts, avatarVersion, overrideId, onOpen }:
       )}
       <span className="mr-auto min-w-0">
         <span className="block truncate font-medium text-fg">{account?.username ?? t('account.noAccount')}</span>
-        <span className="block truncate text-2xs text-muted">
-          {t(override ? 'account.instanceOverride' : account ? 'account.manageAccounts' : 'account.addToPlay')}
+        <span
+          className={`flex items-center gap-1 text-2xs [&>svg]:size-3 [&>svg]:shrink-0 ${expired ? 'text-warn' : 'text-muted'}`}
+        >
+          {expired ? <TriangleAlert /> : overridden && <Lock />}
+          <span className="truncate">{t(note)}</span>
         </span>
       </span>
       <ChevronsUpDown className="size-3.5 shrink-0 text-muted" />

@@ -3,31 +3,51 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { SignIn } from '../../state/accounts'
 import { Spinner } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
+import { MicrosoftLogo } from './MicrosoftLogo'
+import { OfflineForm } from './OfflineForm'
+
+interface Props {
+  signIn: SignIn
+  onAddOffline: (name: string) => Promise<boolean>
+  onClose: () => void
+}
 
 /** Closing it does not stop the sign-in, whose next event opens it again. */
-export function MicrosoftSignInDialog({ signIn, onClose }: { signIn: SignIn; onClose: () => void }) {
+export function MicrosoftSignInDialog({ signIn, onAddOffline, onClose }: Props) {
   const t = useTranslate()
   return (
-    <Dialog title={t('account.signInMicrosoft')} width={400} onClose={onClose} onDismiss={() => {}}>
-      <div className="flex flex-col items-center gap-4 py-4 text-center text-soft">
-        {signIn.status === 'error' ? (
-          <>
-            <TriangleAlert className="size-6 text-danger" />
-            <p className="selectable">{signIn.message}</p>
-          </>
-        ) : (
-          <>
-            <Spinner className="size-6 text-accent" />
-            <p>{t(signIn.status === 'code' ? 'microsoft.codeMessage' : 'microsoft.opening')}</p>
-          </>
-        )}
-        {signIn.status === 'code' && (
-          <p>
-            {t('microsoft.verificationCode')}{' '}
-            <span className="selectable font-mono tracking-widest text-fg">{signIn.user_code}</span>
-          </p>
-        )}
-      </div>
+    <Dialog
+      title={t('account.signInMicrosoft')}
+      icon={
+        <span className="block size-4">
+          <MicrosoftLogo />
+        </span>
+      }
+      width={400}
+      onClose={onClose}
+      onDismiss={close => signIn.status === 'error' && close()}
+    >
+      {signIn.status === 'error' ? (
+        <div className="flex flex-col gap-5">
+          <div role="alert" className="flex gap-3 text-soft">
+            <TriangleAlert className="mt-0.5 size-4 shrink-0 text-warn" />
+            <p className="selectable min-w-0 wrap-break-word">{signIn.message}</p>
+          </div>
+          <hr className="border-edge" />
+          <OfflineForm onAdd={onAddOffline} autoFocus />
+        </div>
+      ) : (
+        <div role="status" className="flex flex-col items-center gap-4 py-3 text-center text-soft">
+          <Spinner className="size-6 text-accent" />
+          <p>{t(signIn.status === 'code' ? 'microsoft.codeMessage' : 'microsoft.opening')}</p>
+          {signIn.status === 'code' && (
+            <div className="self-stretch rounded-card border border-edge bg-ink-950 px-4 py-3">
+              <p className="text-xs text-muted">{t('microsoft.verificationCode')}</p>
+              <p className="selectable mt-1 font-mono text-2xl font-semibold tracking-[0.2em] text-fg">{signIn.user_code}</p>
+            </div>
+          )}
+        </div>
+      )}
     </Dialog>
   )
 }

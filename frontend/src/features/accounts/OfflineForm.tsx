@@ -1,0 +1,44 @@
+import { Plus } from 'lucide-react'
+import { useState, type FormEvent } from 'react'
+import { useTranslate } from '../../i18n/TranslationScope'
+import { Button } from '../../ui/Button'
+import { FormField } from '../../ui/fields'
+
+interface Props {
+  /** Answers whether the account was added. */
+  onAdd: (name: string) => Promise<boolean>
+  autoFocus?: boolean
+}
+
+export function OfflineForm({ onAdd, autoFocus }: Props) {
+  const t = useTranslate()
+  const [name, setName] = useState('')
+  const [adding, setAdding] = useState(false)
+  const add = async (event: FormEvent) => {
+    event.preventDefault()
+    if (adding || name.trim() === '') return
+    setAdding(true)
+    if (await onAdd(name.trim())) setName('')
+    setAdding(false)
+  }
+  return (
+    <form onSubmit={add}>
+      <FormField label={t('account.addOffline')} hint={t('account.offlineHint')}>
+        <div className="flex gap-2">
+          <input
+            value={name}
+            onChange={event => setName(event.target.value)}
+            placeholder={t('account.username')}
+            aria-label={t('account.username')}
+            spellCheck={false}
+            autoFocus={autoFocus}
+            className="field min-w-0 flex-1"
+          />
+          <Button submit icon={<Plus />} busy={adding} disabled={name.trim() === ''}>
+            {t('common.add')}
+          </Button>
+        </div>
+      </FormField>
+    </form>
+  )
+}
