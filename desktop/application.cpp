@@ -78,6 +78,7 @@ public:
                  {"Quit", [application] { g_application_quit(G_APPLICATION(application)); }}}) {
         seed_instances(state_.launcher.instances);
         gtk_window_set_icon(window_.gtk(), icon_);
+        window_.on_close([this] { return tray_.visible() && closes_to_tray(); });
         state_.side_by_side.post(register_links_quietly);
     }
 
@@ -87,6 +88,13 @@ public:
     void show() { window_.show(); }
 
 private:
+    bool closes_to_tray() const {
+        try {
+            return state_.launcher.settings().close_to_tray;
+        } catch (const std::exception&) {
+            return false;
+        }
+    }
     static void register_links_quietly() {
         try {
             register_links();
@@ -137,10 +145,11 @@ int run(int argc, char** argv) {
     gtk_startup = std::exchange(functions->startup, startup);
     g_signal_connect(application, "command-line", G_CALLBACK(command_line), &automation);
     const int code = g_application_run(G_APPLICATION(application), argc, argv);
-    if (restarts) {
-        execv("/proc/self/exe", argv);
-    }
-    return code;
+    if (!restarts) return code;
+    // With the same options, but without what the first start asked for.
+    argv[std::find_if(argv + 1, argv + argc, [](const char* argument) { return *argument != '-'; }) - argv] = nullptr;
+    execv("/proc/self/exe", argv);
+    return fail("could not start again");
 }
 
 void restart() {

@@ -39,8 +39,9 @@ export async function until(what, attempt) {
  * @param options.services  entries that take the place of those in services.json
  * @param options.files     files below the data home, by path
  * @param options.manager   start a window manager: maximising and minimising need one
+ * @param options.bus       false for a session without D-Bus
  */
-export async function startDesktop(t, { services = {}, files = {}, manager = false, env = {} } = {}) {
+export async function startDesktop(t, { services = {}, files = {}, manager = false, bus = true, env = {} } = {}) {
   const home = fs.mkdtempSync(path.join(os.tmpdir(), 'vornick-window-'))
   const log = path.join(home, 'log')
   const output = fs.openSync(log, 'a')
@@ -98,10 +99,10 @@ export async function startDesktop(t, { services = {}, files = {}, manager = fal
   // Each prints one line once it is ready.
   const firstLine = async (child) => (await once(child.stdio[3], 'data')).toString().trim()
   const pipe = { stdio: ['ignore', output, output, 'pipe'] }
-  const screen = ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp']
+  const screen = ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp', '-noreset']
   desktop.env.DISPLAY = ':' + (await firstLine(desktop.spawn('Xvfb', screen, pipe)))
-  const bus = ['--session', '--nofork', '--nopidfile', '--print-address=3']
-  desktop.env.DBUS_SESSION_BUS_ADDRESS = await firstLine(desktop.spawn('dbus-daemon', bus, pipe))
+  const session = ['--session', '--nofork', '--nopidfile', '--print-address=3']
+  desktop.env.DBUS_SESSION_BUS_ADDRESS = bus ? await firstLine(desktop.spawn('dbus-daemon', session, pipe)) : 'unix:path=/none'
   if (manager) {
     desktop.spawn('openbox')
     await until('the window manager', async () => /window id/.test((await desktop.run('xprop', ['-root', '_NET_SUPPORTING_WM_CHECK'])).out))
@@ -117,9 +118,12 @@ async function freePort() {
   return port
 }
 
-/** Starts the launcher and answers the means to use it, besides those of its desktop. `args` are its arguments. */
-export async function startLauncher(t, { args = [], ...options } = {}) {
-  const desktop = await startDesktop(t, options)
+/**
+ * Starts the launcher and answers the means to use it, besides those of its desktop. `args` are its arguments;
+ * `program` is a script that starts it in the launcher's place, `desktop` one that a launcher has used before.
+ */
+export async function startLauncher(t, { args = [], program = binary, desktop, ...options } = {}) {
+  desktop ??= await startDesktop(t, options)
   const port = await freePort()
   desktop.spawn('WebKitWebDriver', [`--port=${port}`])
 
@@ -130,7 +134,7 @@ export async function startLauncher(t, { args = [], ...options } = {}) {
     return value
   }
   await until('the driver', () => request('GET', '/status').catch(() => null))
-  const browser = { binary, args: ['--automation', ...args] }
+  const browser = { binary: program, args: ['--automation', ...args] }
   const { sessionId } = await request('POST', '/session', {
     capabilities: { alwaysMatch: { 'webkitgtk:browserOptions': browser } },
   })
@@ -195,6 +199,11 @@ export async function startLauncher(t, { args = [], ...options } = {}) {
       fs.writeFileSync(path.join(folder, name), Buffer.from(await session('GET', 'screenshot'), 'base64'))
     },
     address: () => session('GET', 'url'),
+    /** Ends the launcher as the user does. */
+    async quit() {
+      await app.call('window_close').catch(() => {}) // it may be gone before it answers
+      await until('the end of the launcher', () => session('GET', 'url').then(() => false, () => true))
+    },
     /** Starts the launcher once more, as a user would beside the running one. */
     startAgain: (again = [], options = {}) => desktop.run(binary, again, options),
   }

@@ -1,15 +1,134 @@
-// The window itself: what it lets the page do, and what it keeps the page from doing.
+// The window: what it does for the page, and what it keeps the page from doing.
 import assert from 'node:assert/strict'
+import { once } from 'node:events'
 import fs from 'node:fs'
+import http from 'node:http'
 import path from 'node:path'
 import { test } from 'node:test'
+import { fileURLToPath } from 'node:url'
 import { startLauncher, until } from './launcher.mjs'
 
-test('the page calls commands and gets their results or errors', async (t) => {
-  const app = await startLauncher(t)
-  assert.equal(await app.address(), 'page://launcher/')
-  assert.equal(await app.call('app_version'), '0.7.0')
-  await assert.rejects(app.call('Launch'), { message: 'Command Launch not found' })
-  await app.screenshot('start.png')
+const pixel = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')
 
+test('no link, form, redirect or frame takes the window off its page', async (t) => {
+  const visits = []
+  const server = http.createServer((request, response) => {
+    visits.push(request.url)
+    if (request.url === '/away') response.writeHead(302, { location: '/there' }).end()
+    else response.setHeader('content-type', 'text/html').end('elsewhere')
+  })
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  t.after(() => server.close())
+  const site = `http://127.0.0.1:${server.address().port}`
+  const page = 'VornickLauncher/instances/a/page.png'
+  const app = await startLauncher(t, { files: { [page]: '<svg xmlns="http://www.w3.org/2000/svg"/>' } })
+  await app.waitFor('main')
+
+  const attempts = {
+    link: `<a href="${site}/link">go</a>`,
+    'new window': `<a href="${site}/window" target="_blank">go</a>`,
+    redirect: `<a href="${site}/away">go</a>`,
+    form: `<form action="${site}/form"><button>go</button></form>`,
+    'form with a body': `<form method="post" action="${site}/post"><button>go</button></form>`,
+    download: `<a href="${site}/download" download>go</a>`,
+    'file of an instance': `<a href="/local${app.env.XDG_DATA_HOME}/${page}">go</a>`,
+    'file of the page': '<a href="/Vornick-logo.png">go</a>',
+    'local file': '<a href="file:///etc/passwd">go</a>',
+    'script address': '<a href="javascript:document.title=\'gone\'">go</a>',
+  }
+  await app.inPage(() => (window.stays = true))
+  for (const [name, html] of Object.entries(attempts)) {
+    await app.inPage((html) => {
+      const box = document.createElement('div')
+      box.innerHTML = html
+      document.body.append(box)
+      box.querySelector('a, button').click()
+      box.remove()
+    }, html)
+    assert.equal(await app.address(), 'page://launcher/', name)
+  }
+  await app.inPage((site) => {
+    document.body.insertAdjacentHTML('beforeend', `<iframe src="${site}/frame"></iframe><meta http-equiv="refresh" content="0; url=${site}/refresh">`)
+    window.open(`${site}/open`)
+    location.href = `${site}/script`
+  }, site)
+
+  // A link to the page itself works, and is decided on after all others.
+  await app.inPage(() => (location.hash = 'here'))
+  await until('the last address', async () => (await app.address()) === 'page://launcher/#here')
+  assert.equal(await app.inPage(() => window.stays && document.title), 'Vornick Launcher')
+  assert.equal(await app.call('app_version'), '0.7.0')
+  assert.deepEqual(visits, [])
+})
+
+test('the page loads its own files and images from the launcher folders, nothing else', async (t) => {
+  const files = { 'VornickLauncher/image-cache/a b.img': pixel, 'VornickLauncher/instances/a/note.txt': 'text', 'VornickLauncher/settings.json': '{}', 'other.png': pixel }
+  const app = await startLauncher(t, { files })
+  const load = (address) => app.inPage((address) => fetch(address).then((r) => r.headers.get('content-type'), () => null), address)
+  const local = (name) => `/local${app.env.XDG_DATA_HOME}/${encodeURI(name)}`
+  assert.equal(await load(local('VornickLauncher/image-cache/a b.img')), 'image/png')
+  assert.equal(await load(local('VornickLauncher/instances/a/note.txt')), null)
+  assert.equal(await load(local('VornickLauncher/settings.json')), null)
+  assert.equal(await load(local('other.png')), null)
+  assert.equal(await load(local('VornickLauncher/instances/..%2f..%2fother.png')), null)
+  assert.equal(await load('/index.html'), 'text/html')
+  assert.equal(await load('/missing'), null)
+  assert.equal(await load('https://example.org/'), null)
+  const script = (text) => app.inPage((text) => {
+    const element = document.createElement('script')
+    element.textContent = text
+    document.head.append(element)
+    return window.ran ?? null
+  }, text)
+  assert.equal(await script('window.ran = true'), null)
+  assert.match(await app.inPage(async () => (await fetch('/')).headers.get('content-security-policy')), /script-src 'self' 'sha256-[\w+/]{43}='.*; form-action 'none'/)
+})
+
+test('the page minimises, maximises and moves its window', async (t) => {
+  const app = await startLauncher(t, { manager: true })
+  await app.waitFor('main')
+  const [window] = (await app.run('xdotool', ['search', '--onlyvisible', '--name', '^Vornick Launcher$'])).out.split('\n')
+  const size = () => app.inPage(() => [innerWidth, innerHeight])
+  const state = async () => (await app.run('xprop', ['-id', window, 'WM_STATE'])).out
+  assert.deepEqual(await size(), [1200, 780])
+  await app.inPage(() => window.native.on('window://resized', (maximized) => (window.told = maximized)))
+
+  await app.call('window_toggle_maximized')
+  await until('the large window', async () => (await size())[0] > 1500 && (await app.inPage(() => window.told)) === true)
+  assert.equal(await app.call('window_is_maximized'), true)
+  await app.call('window_toggle_maximized')
+  await until('the old size', async () => (await size())[0] === 1200)
+
+  await app.call('window_minimize')
+  await until('an icon', async () => /Iconic/.test(await state()))
+  await app.call('window_restore')
+  await until('the window', async () => /Normal/.test(await state()))
+
+  await app.run('xdotool', ['windowsize', '--sync', window, '300', '300'])
+  await until('the smallest size', async () => String(await size()) === '1000,640')
+})
+
+test('files dropped on the window reach the page as files', async (t) => {
+  const app = await startLauncher(t, { manager: true })
+  await app.waitFor('main')
+  await app.inPage(() => {
+    const box = document.createElement('div')
+    box.style = 'position: fixed; inset: 0; z-index: 9999'
+    box.ondragover = (event) => event.preventDefault()
+    box.ondrop = async (event) => {
+      event.preventDefault()
+      window.dropped = await Promise.all([...event.dataTransfer.files].map(async (file) => [file.name, file.size, await file.text()]))
+    }
+    document.body.append(box)
+  })
+  const paths = ['Mein Päckchen.mrpack', 'b.png'].map((name) => path.join(app.home, name))
+  paths.forEach((file, n) => fs.writeFileSync(file, `file ${n}`))
+  const script = fileURLToPath(new URL('drag_source.py', import.meta.url))
+  const source = app.spawn('/usr/bin/python3', [script, ...paths], { stdio: ['ignore', 'pipe', 'inherit'] })
+  await once(source.stdout, 'data')
+  const move = (x, y) => ['mousemove', '--sync', `${x}`, `${y}`, 'sleep', '0.1']
+  await app.run('xdotool', [...move(50, 50), 'mousedown', '1', ...move(90, 90), ...move(600, 400), ...move(610, 410), ...move(620, 420), 'mouseup', '1'])
+  const dropped = await until('the drop', () => app.inPage(() => window.dropped))
+  assert.deepEqual(dropped, [['Mein Päckchen.mrpack', 6, 'file 0'], ['b.png', 6, 'file 1']])
+  assert.equal(await app.address(), 'page://launcher/')
 })

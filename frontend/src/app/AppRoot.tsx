@@ -17,6 +17,7 @@ import { listenToNative, progressToast } from './eventHandlers'
 import { say } from './say'
 import { Sidebar } from './Sidebar'
 import { loadShared } from './startup'
+import { takeStartupInput } from './startupInput'
 import { TitleBar } from './TitleBar'
 import { ToastStack } from './ToastStack'
 import { TooltipLayer } from './TooltipLayer'
@@ -31,7 +32,9 @@ export function AppRoot() {
   useEffect(() => {
     if (!isDesktopShell()) return
     void loadShared()
-    return listenToNative()
+    const end = listenToNative()
+    takeStartupInput().catch(() => {})
+    return end
   }, [])
   useEffect(() => {
     const save = () => void Promise.all([flushSettings(), flushInstances()])

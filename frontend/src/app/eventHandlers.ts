@@ -15,6 +15,7 @@ import { pushToast, removeToast } from '../state/toasts'
 import { showError, showView } from '../state/ui'
 import { openLog } from './dialogs'
 import { say } from './say'
+import { openShare, runCommandLine } from './startupInput'
 import { closeWindow } from './TitleBar'
 
 const ignore = () => {}
@@ -122,6 +123,9 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
     setSignIn(null)
     void checkSessions()
   },
+
+  'cli://command': runCommandLine,
+  'packwiz://open': openShare,
 }
 
 export function listenToNative() {

@@ -1,0 +1,22 @@
+import type { PendingStartup } from '../native/records'
+import { call, errorText } from '../native/transport'
+import { pushToast } from '../state/toasts'
+import { showError } from '../state/ui'
+
+/** Runs a command line given to a start of the launcher, or opens a "vornick:" link given in its place. */
+export function runCommandLine(line: string) {
+  if (line.startsWith('vornick://')) openShare(line)
+  else pushToast(`Unknown command: ${line}`, 'error')
+}
+
+/** Opens a link or a ".packwiz" file that somebody shared. */
+export function openShare(input: string) {
+  call('resolve_packwiz_share', { input }).catch(error => showError(errorText(error)))
+}
+
+/** Tells the native side that the page listens, and takes what waited for it. */
+export async function takeStartupInput() {
+  const { open, command }: PendingStartup = await call('cli_ready')
+  if (open) openShare(open)
+  if (command) runCommandLine(command)
+}

@@ -1,0 +1,99 @@
+// Starts beside a running launcher, and what they ask of it.
+import assert from 'node:assert/strict'
+import fs from 'node:fs'
+import os from 'node:os'
+import path from 'node:path'
+import { test } from 'node:test'
+import { binary, startDesktop, startLauncher, until } from './launcher.mjs'
+
+const numbers = [...Array(9).keys()]
+
+test('help and version need no display, a window does', async (t) => {
+  const desktop = await startDesktop(t)
+  const env = { ...desktop.env, DISPLAY: '', WAYLAND_DISPLAY: '', DBUS_SESSION_BUS_ADDRESS: '' }
+  assert.deepEqual(await desktop.run(binary, ['-V', 'more'], { env }), { code: 0, out: 'Vornick Launcher 0.7.0\n' })
+  const help = await desktop.run(binary, ['help', 'world'], { env })
+  assert.match(help.out, /^Vornick Launcher - command-line interface\n\nUSAGE:\n[^]*any time\.\n$/)
+  assert.equal((await desktop.run(binary, ['--HELP'], { env })).code, 101)
+  assert.match(desktop.log(), /error while building Vornick Launcher: /)
+  assert.ok(!fs.existsSync(desktop.data))
+})
+
+test('nine starts at once hand all their input to the running window', async (t) => {
+  const app = await startLauncher(t)
+  await app.waitFor('main')
+  await app.inPage(() => {
+    window.got = []
+    window.native.on('cli://command', (line) => window.got.push(line))
+    window.native.on('packwiz://open', (file) => window.got.push(file))
+  })
+  const team = path.join(app.home, 'Team.packwiz')
+  fs.writeFileSync(team, '')
+  const inputs = numbers.map((n) => (n === 0 ? ['Team.packwiz'] : n === 1 ? ['vornick://install?url=a%20b'] : ['go', `${n}`]))
+  const ends = await Promise.all(inputs.map((input) => app.startAgain(input, { cwd: app.home })))
+  assert.deepEqual(ends, numbers.map(() => ({ code: 0, out: '' })))
+
+  const wanted = [team, 'vornick://install?url=a%20b', ...numbers.slice(2).map((n) => `go ${n}`)]
+  const got = await until('the inputs', async () => {
+    const inputs = await app.inPage(() => window.got)
+    return inputs.length >= wanted.length && inputs
+  })
+  assert.deepEqual(got.sort(), wanted.sort())
+})
+
+test('of ten starts at once one shows the window, and the page gets what came before it listened', async (t) => {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'vornick-starts-'))
+  t.after(() => fs.rmSync(folder, { recursive: true }))
+  const program = path.join(folder, 'start-ten')
+  const ends = path.join(folder, 'ends')
+  // Only four have something to say, since the page shows no more than five messages at a time.
+  const start = `'${binary}' "$@" $([ $n -gt 4 ] || echo "wish $n"); echo $? >> '${ends}'`
+  fs.writeFileSync(program, `#!/bin/sh\nfor n in $(seq 10); do { ${start}; } & done\nwait\n`, { mode: 0o755 })
+
+  const app = await startLauncher(t, { program })
+  const wishes = new Set()
+  await until('four wishes', async () => {
+    const text = await app.inPage(() => document.body.textContent)
+    for (const [wish] of text.matchAll(/Unknown command: wish \d/g)) wishes.add(wish)
+    return wishes.size === 4
+  })
+  await until('the end of nine', () => fs.existsSync(ends) && fs.readFileSync(ends, 'utf8') === '0\n'.repeat(9))
+  const windows = await app.run('xdotool', ['search', '--onlyvisible', '--name', '^Vornick Launcher$'])
+  assert.equal(windows.out.trim().split('\n').length, 1)
+})
+
+test('without a session bus there is a window all the same, and closing it ends the launcher', async (t) => {
+  const settings = JSON.stringify({ close_to_tray: true })
+  const app = await startLauncher(t, { bus: false, files: { 'VornickLauncher/settings.json': settings } })
+  await app.waitFor('main')
+  assert.equal((await app.call('get_settings')).close_to_tray, true)
+  await app.quit()
+})
+
+test('a restart shows a new window and asks nothing of it', async (t) => {
+  const app = await startLauncher(t, { args: ['go', 'settings'] })
+  await app.waitFor('main')
+  const ask = async (method) => {
+    const bus = ['--dest', 'org.freedesktop.DBus', '--object-path', '/org/freedesktop/DBus']
+    return (await app.run('gdbus', ['call', '--session', ...bus, '--method', `org.freedesktop.DBus.${method}`, 'org.vornick.Launcher'])).out
+  }
+  const old = await ask('GetNameOwner')
+  app.call('restart_app').catch(() => {}) // never answers
+  await until('another launcher', async () => ![old, ''].includes(await ask('GetNameOwner')))
+  const [, process] = (await ask('GetConnectionUnixProcessID')).match(/uint32 (\d+)/)
+  assert.equal(fs.readFileSync(`/proc/${process}/cmdline`, 'utf8'), `${binary}\0--automation\0`)
+})
+
+test('the page keeps its storage, and links open in this launcher', async (t) => {
+  const desktop = await startDesktop(t)
+  const first = await startLauncher(t, { desktop })
+  await first.inPage(() => localStorage.setItem('xqv', 'kept'))
+  await first.quit()
+  const second = await startLauncher(t, { desktop })
+  assert.equal(await second.inPage(() => localStorage.getItem('xqv')), 'kept')
+
+  await second.inPage(() => window.native.on('cli://command', (line) => (window.got = line)))
+  await until('the handler of links', async () => /org.vornick/.test((await desktop.run('gio', ['mime', 'x-scheme-handler/vornick'])).out))
+  await desktop.run('gio', ['open', 'vornick://install?url=a%20b'])
+  assert.equal(await until('the link', () => second.inPage(() => window.got)), 'vornick://install?url=a%20b')
+})
