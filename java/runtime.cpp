@@ -130,6 +130,16 @@ std::optional<fs::path> find_runtime(const fs::path& runtimes, std::uint32_t maj
     return found->path;
 }
 
+// The runtime that was downloaded for this version. Its own notes tell the version, which spares starting it.
+std::optional<fs::path> downloaded_runtime(const fs::path& target, std::uint32_t major) {
+    const auto java = find_java_exe(target);
+    if (!java) return std::nullopt;
+    const auto notes = base::read_file_if_present(java->parent_path().parent_path() / "release").value_or("");
+    const auto version = parse_version(notes.substr(std::min(notes.find("JAVA_VERSION="), notes.size())));
+    if (!version || version->major != major) return std::nullopt;
+    return java;
+}
+
 // Nothing appears among the runtimes before it is whole.
 fs::path install_runtime(const fs::path& target, const std::string& major, const std::stop_token& stop) {
     const Staging staging(target.parent_path().parent_path() / (target.filename().string() + ".part"));
@@ -154,6 +164,7 @@ fs::path ensure_runtime(const fs::path& runtimes, std::uint32_t major, std::stop
     const fs::path target = runtimes / ("temurin-" + name);
     try {
         const Turn turn(target, stop);
+        if (auto java = downloaded_runtime(target, major)) return *java;
         if (auto java = find_runtime(runtimes, major, stop)) return *java;
         return install_runtime(target, name, stop);
     } catch (const base::Cancelled&) {

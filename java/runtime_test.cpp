@@ -76,6 +76,13 @@ TEST_CASE("Java 16 is served by 17") {
     CHECK(java::ensure_runtime(folder.path(), 16) == folder.path() / "java-runtime-gamma/bin/java");
 }
 
+TEST_CASE("a runtime that was downloaded is not started to see what it is") {
+    const base::PrivateFolder folder(fs::temp_directory_path());
+    make_java(folder.path() / "temurin-21/jdk", std::nullopt);  // says nothing when it is started
+    base::replace_file(folder.path() / "temurin-21/jdk/release", "IMPLEMENTOR=\"X 1\"\nJAVA_VERSION=\"21.0.4\"\n");
+    CHECK(java::ensure_runtime(folder.path(), 21) == folder.path() / "temurin-21/jdk/bin/java");
+}
+
 TEST_CASE("a failed download leaves nothing behind") {
     Fixture f;
     const auto failure = [&]() -> std::string {
