@@ -38,8 +38,9 @@ public:
 
     std::optional<int> poll();  // the exit code once it has ended; 128 + n after signal n
     int wait();
-    std::optional<int> wait_for(std::chrono::milliseconds);
-    std::optional<int> wait(std::stop_token);  // nothing when the stop came first; the child goes on
+    // Nothing when the time was up or the stop came first; the child goes on.
+    std::optional<int> wait(std::stop_token);
+    std::optional<int> wait_for(std::chrono::milliseconds, std::stop_token = {});
     void terminate();  // asks the whole group to end; nothing once the process has ended
     void kill();       // ends the whole group; likewise
 

@@ -168,7 +168,7 @@ struct Process::Child {
         if (!code) ::kill(-id, signal);
     }
 
-    // Also ends once `stop`, when there is one, is readable.
+    // Also ends once `stop` is readable.
     std::optional<int> wait(std::optional<Clock::time_point> end, int stop = -1) {
         pollfd watched[] = {{ended.get(), POLLIN, 0}, {stop, POLLIN, 0}};
         while (::poll(watched, std::size(watched), time_left(end)) < 0 && errno == EINTR) {}
@@ -215,10 +215,11 @@ int Process::end_descriptor() const { return child_->ended.get(); }
 
 std::optional<int> Process::poll() { return child_->collect(); }
 int Process::wait() { return child_->wait(std::nullopt).value(); }
-std::optional<int> Process::wait_for(std::chrono::milliseconds time) { return child_->wait(Clock::now() + time); }
 std::optional<int> Process::wait(std::stop_token stop) {
-    const StopSignal stopped(stop);
-    return child_->wait(std::nullopt, stopped.get());
+    return child_->wait(std::nullopt, StopSignal(stop).get());
+}
+std::optional<int> Process::wait_for(std::chrono::milliseconds time, std::stop_token stop) {
+    return child_->wait(Clock::now() + time, StopSignal(stop).get());
 }
 void Process::terminate() { child_->signal_group(SIGTERM); }
 void Process::kill() { child_->signal_group(SIGKILL); }
