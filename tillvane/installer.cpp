@@ -70,8 +70,9 @@ public:
 
         const VersionJavaVersion java = version.java_version.value_or(VersionJavaVersion{"jre-legacy", 8});
         tell(event::LoadJvm{java.major_version});
+        const std::optional<fs::path> given = given_java(java.major_version);
         std::optional<Runtime> runtime;
-        if (std::holds_alternative<MojangJava>(installer_.java) && java.component)
+        if (!given && !std::holds_alternative<SystemJava>(installer_.java) && java.component)
             runtime = find_runtime(*java.component, installer_.runtimes, missing_, stop_);
 
         if (!missing_.empty())
@@ -87,7 +88,6 @@ public:
         unpack_natives(libraries.native_archives, parts.natives);
         tell(event::ExtractedBinaries{});
 
-        const auto* given = std::get_if<fs::path>(&installer_.java);
         return {given     ? *given
                 : runtime ? runtime->java()
                           : find_system_java(java.major_version),
@@ -99,6 +99,12 @@ private:
     void tell(Event event) {
         base::throw_if_cancelled(stop_);
         handler_.on_event(event);
+    }
+
+    std::optional<fs::path> given_java(std::uint32_t major) const {
+        if (const auto* path = std::get_if<fs::path>(&installer_.java)) return *path;
+        if (const auto* find = std::get_if<FindJava>(&installer_.java)) return (*find)(major);
+        return std::nullopt;
     }
 
     // Also closes the hole in the logging library that the versions from 1.7 to 1.18 have.

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <stop_token>
 #include <string>
@@ -36,7 +37,9 @@ struct WindowSize {
 
 struct SystemJava {};  // an installed Java that fits the version
 struct MojangJava {};  // the runtime made for the version, else the system's
-using JavaChoice = std::variant<MojangJava, SystemJava, std::filesystem::path>;
+// Asked for a Java of the version's major; without an answer it goes on as with MojangJava.
+using FindJava = std::function<std::optional<std::filesystem::path>(std::uint32_t major)>;
+using JavaChoice = std::variant<MojangJava, SystemJava, std::filesystem::path, FindJava>;
 
 // Settings of an installation; any number of versions can be installed with them, one after another.
 struct Installer {

@@ -208,4 +208,6 @@ TEST_CASE_FIXTURE(InstallFixture, "without a runtime of the game's makers an ins
     moj::Installer wanted = installer("1.20.1");
     wanted.java = fs::path("/my/java");
     CHECK(install(wanted).java == "/my/java");
+    wanted.java = [](std::uint32_t major) { return fs::path("/java/" + std::to_string(major)); };
+    CHECK(install(wanted).java == "/java/99");
 }
