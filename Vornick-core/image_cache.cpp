@@ -78,8 +78,7 @@ std::optional<std::string> fetch(const std::string& address, std::stop_token sto
             return base::read_file(address);
         }
     } catch (const http::Error&) {
-    } catch (const std::system_error&) {
-    }
+    } catch (const std::system_error&) {}
     return std::nullopt;
 }
 

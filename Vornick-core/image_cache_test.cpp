@@ -10,12 +10,19 @@ using namespace std::literals;
 namespace fs = std::filesystem;
 
 TEST_CASE("a copy is named by the digest of the whole address and a usual extension") {
-    CHECK(cache_path("/cache", "https://a/logo.PNG?size=64") ==
-          "/cache/e4464e4f7fa6ed6ac6491384c7a8b021ebea780d.png");
-    const struct { const char *address, *extension; } cases[] = {
-        {"https://a/banner.jpeg", ".jpg"}, {"https://a/logo", ".img"},     {"https://a/.png", ".img"},
-        {"https://a/logo.tiff", ".img"},   {"https://a/b.gif/#x", ".gif"}, {"https://a/b.svg?c=d.png", ".svg"},
-        {"C:\\a.b\\icon", ".img"},         {"/a/..", ".img"},              {"", ".img"},
+    CHECK(cache_path("/cache", "https://a/logo.PNG?size=64") == "/cache/e4464e4f7fa6ed6ac6491384c7a8b021ebea780d.png");
+    const struct {
+        const char *address, *extension;
+    } cases[] = {
+        {"https://a/banner.jpeg", ".jpg"},
+        {"https://a/logo", ".img"},
+        {"https://a/.png", ".img"},
+        {"https://a/logo.tiff", ".img"},
+        {"https://a/b.gif/#x", ".gif"},
+        {"https://a/b.svg?c=d.png", ".svg"},
+        {"C:\\a.b\\icon", ".img"},
+        {"/a/..", ".img"},
+        {"", ".img"},
     };
     for (const auto& c : cases) {
         CAPTURE(c.address);

@@ -29,7 +29,7 @@ std::span<const std::string_view> json_names(LaunchStage);
 struct LaunchProgress {
     std::string instance_id;
     LaunchStage stage{};
-    std::string message;  // for the user
+    std::string message;                   // for the user
     std::uint64_t current = 0, total = 0;  // both 0 when nothing is counted
 
     static json::Fields json_fields();

@@ -4,15 +4,16 @@
 #include "Vornick-core/launcher.h"
 #include "Vornick-core/sign_in.h"
 #include "base/threads.h"
+#include "desktop/background.h"
+#include "desktop/discord.h"
 #include "desktop/events.h"
 #include "desktop/operations.h"
 #include "desktop/startup_input.h"
 
 #include <map>
 #include <set>
+#include <stop_token>
 #include <string>
-
-#include <sys/types.h>
 
 namespace desktop {
 
@@ -21,11 +22,13 @@ struct AppState {
     Vornick_core::MicrosoftSignIn sign_in{launcher.accounts};
     Events events;
     StartupInput startup_input{events};
-    Operations operations;                         // what cancel_op can end, by instance id or operation key
-    Guarded<std::set<std::string>> running;        // instances that are being launched or played
-    Guarded<std::map<std::string, pid_t>> games;   // their process groups, by instance id
-    base::Workers in_order{1};                     // for "sync" and "thread" commands
-    base::Workers side_by_side{32};                // for "async" commands; most of them wait for a server
+    Operations operations;                                   // what cancel_op can end, by instance id or operation key
+    Guarded<std::set<std::string>> running;                  // instances that are being launched or played
+    Guarded<std::map<std::string, std::stop_source>> games;  // how to end those that run, by instance id
+    Discord discord;
+    base::Workers in_order{1};       // for "sync" and "thread" commands
+    base::Workers side_by_side{32};  // for "async" commands; most of them wait for a server
+    Background background;           // for what goes on after a "thread" command
 
     // Whether an instance must be left alone: it is launched or played, or an operation works on it.
     bool in_use(const std::string& instance_id) {

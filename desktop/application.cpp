@@ -78,8 +78,9 @@ public:
                  {"Quit", [application] { g_application_quit(G_APPLICATION(application)); }}}) {
         seed_instances(state_.launcher.instances);
         gtk_window_set_icon(window_.gtk(), icon_);
-        window_.on_close([this] { return tray_.visible() && closes_to_tray(); });
+        window_.on_close([this] { return tray_.visible() && settings().close_to_tray; });
         state_.side_by_side.post(register_links_quietly);
+        state_.discord.allow(settings().discord_rpc);
     }
 
     void start(std::span<const std::string> arguments, const fs::path& folder) {
@@ -88,11 +89,11 @@ public:
     void show() { window_.show(); }
 
 private:
-    bool closes_to_tray() const {
+    Vornick_core::LauncherSettings settings() const {
         try {
-            return state_.launcher.settings().close_to_tray;
+            return state_.launcher.settings();
         } catch (const std::exception&) {
-            return false;
+            return {};
         }
     }
     static void register_links_quietly() {

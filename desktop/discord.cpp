@@ -37,10 +37,8 @@ json::Fields Timestamps::json_fields() {
 
 json::Fields Activity::json_fields() {
     static constexpr json::Field fields[] = {
-        json::required<&Activity::state>("state"),
-        json::required<&Activity::details>("details"),
-        json::sparse<&Activity::timestamps>("timestamps"),
-        json::required<&Activity::assets>("assets"),
+        json::required<&Activity::state>("state"),         json::required<&Activity::details>("details"),
+        json::sparse<&Activity::timestamps>("timestamps"), json::required<&Activity::assets>("assets"),
         json::sparse<&Activity::buttons>("buttons"),
     };
     return {"Activity", fields};

@@ -52,8 +52,8 @@ public:
     std::string activity() {
         const std::string message = receive();
         send(1, "{}");
-        const std::string before = R"(1 {"cmd":"SET_ACTIVITY","args":{"pid":)" + std::to_string(::getpid()) +
-                                   R"(,"activity":)";
+        const std::string before =
+            R"(1 {"cmd":"SET_ACTIVITY","args":{"pid":)" + std::to_string(::getpid()) + R"(,"activity":)";
         REQUIRE(message.starts_with(before));
         const std::size_t end = message.find(R"(},"nonce":")");
         CHECK(message.size() == end + std::strlen(R"(},"nonce":"01234567-89ab-4def-8123-456789abcdef"})"));
@@ -70,10 +70,15 @@ private:
     int listener_ = ::socket(AF_UNIX, SOCK_STREAM, 0), client_ = -1;
 };
 
-void use_application_id(const std::string& id) {
-    base::use_services(R"({"discord-application-id":")" + id +
-                       R"(","website":"https://site","modrinth-web":"https://modrinth"})");
-}
+struct Services {
+    const std::string before = base::services_document();
+
+    Services() {
+        base::use_services(
+            R"({"discord-application-id":"123","website":"https://site","modrinth-web":"https://modrinth"})");
+    }
+    ~Services() { base::use_services(before); }
+};
 
 const std::string logo = R"("large_image":"vornick-logo","large_text":"Vornick Launcher")";
 const std::string idle = R"({"state":"Idle","details":"In the launcher","assets":{)" + logo +
@@ -82,7 +87,7 @@ const std::string idle = R"({"state":"Idle","details":"In the launcher","assets"
 }  // namespace
 
 TEST_CASE("Discord shows the game that runs, else the launcher, and nothing when the user does not want it") {
-    use_application_id("123");
+    const Services services;
     Instance pack;
     pack.id = "a";
     pack.name = std::string(118, 'x') + "ü!";
@@ -107,7 +112,8 @@ TEST_CASE("Discord shows the game that runs, else the launcher, and nothing when
         CHECK(game.starts_with(R"({"state":"In game","details":"Playing )" + std::string(118, 'x') + "ü\"," +
                                R"("timestamps":{"start":)"));
         CHECK(game.ends_with(R"(},"assets":{)" + logo + R"(,"small_image":"https://icons/a.png","small_text":")" +
-                             pack.name + R"("},"buttons":[{"label":"View modpack","url":"https://modrinth/modpack/AABB"}]})"));
+                             pack.name +
+                             R"("},"buttons":[{"label":"View modpack","url":"https://modrinth/modpack/AABB"}]})"));
 
         discord.game_started(plain);
         const std::string second = other.activity();
@@ -130,7 +136,7 @@ TEST_CASE("Discord shows the game that runs, else the launcher, and nothing when
 }
 
 TEST_CASE("Discord may ask whether the launcher is still there") {
-    use_application_id("123");
+    const Services services;
     FakeDiscord other;
     Discord discord;
     discord.allow(true);

@@ -41,6 +41,7 @@ public:
 
     std::stop_token stop_token() const { return stop_.get_token(); }
     bool cancelled() const { return stop_.stop_requested(); }
+    void cancel() { stop_.request_stop(); }
 
 private:
     Operations* operations_;

@@ -17,8 +17,10 @@ struct FilesPage : TestPage {
 
     FilesPage() {
         const fs::path opener = folder.path() / "xdg-open";
-        base::replace_file(opener, "#!/bin/sh\nprintf '%s' \"$1\" > '" + opened.string() + ".new'\nmv '" +
-                                       opened.string() + ".new' '" + opened.string() + "'\n", 0777);
+        base::replace_file(opener,
+                           "#!/bin/sh\nprintf '%s' \"$1\" > '" + opened.string() + ".new'\nmv '" + opened.string() +
+                               ".new' '" + opened.string() + "'\n",
+                           0777);
         ::setenv("PATH", (folder.path().string() + ":" + path).c_str(), 1);
     }
     ~FilesPage() { ::setenv("PATH", path.c_str(), 1); }

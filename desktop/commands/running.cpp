@@ -1,10 +1,24 @@
-#include "desktop/app_state.h"
 #include "desktop/calls/running.h"
+#include "desktop/app_state.h"
+#include "desktop/calls/launch.h"
 #include "desktop/commands/all.h"
+#include "desktop/launch.h"
 
 namespace desktop {
 
 namespace {
+
+void launch(AppState& state, const call::Launch& args) { launch(state, args.instance_id, args.quick_play); }
+
+// Has no effect on a game that has not started yet.
+void stop(AppState& state, const call::Stop& args) {
+    std::stop_source game(std::nostopstate);
+    {
+        auto games = state.games.lock();
+        if (const auto found = games->find(args.instance_id); found != games->end()) game = found->second;
+    }
+    game.request_stop();
+}
 
 void cancel_op(AppState& state, const call::CancelOp& args) { state.operations.cancel(args.instance_id); }
 
@@ -15,6 +29,6 @@ std::vector<std::string> get_running(AppState& state, const call::GetRunning&) {
 
 }  // namespace
 
-Commands running_commands() { return {cancel_op, get_running}; }
+Commands running_commands() { return {launch, stop, cancel_op, get_running}; }
 
 }  // namespace desktop

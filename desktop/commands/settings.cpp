@@ -12,7 +12,10 @@ LauncherSettings get_settings(AppState& state, const call::GetSettings&) {
     return state.launcher.settings().for_page();
 }
 
-void save_settings(AppState& state, const call::SaveSettings& args) { state.launcher.save_settings(args.settings); }
+void save_settings(AppState& state, const call::SaveSettings& args) {
+    state.launcher.save_settings(args.settings);
+    state.discord.allow(args.settings.discord_rpc);
+}
 
 LauncherSettings default_settings(AppState&, const call::DefaultSettings&) { return {}; }
 

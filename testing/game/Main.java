@@ -3,10 +3,15 @@ package net.minecraft.client.main;
 import java.io.BufferedReader;
 import java.io.IOException;
 import java.io.InputStreamReader;
+import java.io.PrintStream;
 import java.net.URL;
 import java.util.Collections;
 
-/** Stands in for the game: prints how it was started, one "name: value" a line. */
+/**
+ * Stands in for the game: prints how it was started, one "name: value" a line. Properties make it do more:
+ * "game.writes" so many megabytes to each stream, "game.stays" until it is stopped, "game.hangs" even then,
+ * "game.code" the exit code.
+ */
 public class Main {
     public static void main(String[] arguments) throws IOException, InterruptedException {
         for (String argument : arguments) System.out.println("argument: " + argument);
@@ -19,8 +24,40 @@ public class Main {
             try (BufferedReader reader = new BufferedReader(new InputStreamReader(url.openStream(), "UTF-8"))) {
                 System.out.println("library: " + reader.readLine());
             }
+        for (String name : System.getenv().keySet()) System.out.println("variable: " + name);
         System.out.println("folder: " + System.getProperty("user.dir"));
         System.out.flush();
-        if (Boolean.getBoolean("game.stays")) Thread.sleep(Long.MAX_VALUE);
+
+        int megabytes = Integer.getInteger("game.writes", 0);
+        if (megabytes > 0) {
+            System.out.println("flood:");
+            Thread errors = new Thread(() -> flood(System.err, 'A', megabytes));
+            errors.start();
+            flood(System.out, 'a', megabytes);
+            errors.join();
+        }
+        if (Boolean.getBoolean("game.stays")) {
+            Runtime.getRuntime().addShutdownHook(new Thread(() -> {
+                System.out.println("saved");
+                if (Boolean.getBoolean("game.hangs")) {
+                    try {
+                        Thread.sleep(Long.MAX_VALUE);
+                    } catch (InterruptedException impossible) {
+                        throw new AssertionError(impossible);
+                    }
+                }
+            }));
+            System.out.println("ready");
+            Thread.sleep(Long.MAX_VALUE);
+        }
+        System.exit(Integer.getInteger("game.code", 0));
+    }
+
+    /** Writes the alphabet from {@code first} on, again and again. */
+    private static void flood(PrintStream stream, char first, int megabytes) {
+        byte[] letters = new byte[26 * 1000];
+        for (int i = 0; i < letters.length; ++i) letters[i] = (byte) (first + i % 26);
+        for (int i = 0; i < megabytes * 40; ++i) stream.write(letters, 0, letters.length);
+        stream.flush();
     }
 }

@@ -1,0 +1,17 @@
+#include "desktop/background.h"
+
+#include <chrono>
+
+namespace desktop {
+
+Background::~Background() { quitting_.request_stop(); }
+
+void Background::start(std::function<void(std::stop_token)> work) {
+    auto threads = threads_.lock();
+    std::erase_if(*threads, [](const std::future<void>& thread) {
+        return thread.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+    });
+    threads->push_back(std::async(std::launch::async, std::move(work), quitting_.get_token()));
+}
+
+}  // namespace desktop

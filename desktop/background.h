@@ -1,0 +1,25 @@
+// Work that goes on after its command has answered.
+#pragma once
+
+#include "desktop/operations.h"
+
+#include <functional>
+#include <future>
+#include <stop_token>
+#include <vector>
+
+namespace desktop {
+
+class Background {
+public:
+    ~Background();  // the launcher quits: asks all work to end and waits for it
+
+    // Runs `work` on a thread of its own. Throws std::system_error when there can be no further thread.
+    void start(std::function<void(std::stop_token quitting)> work);
+
+private:
+    std::stop_source quitting_;
+    Guarded<std::vector<std::future<void>>> threads_;  // each waits for its thread when it goes
+};
+
+}  // namespace desktop

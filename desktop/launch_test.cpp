@@ -1,0 +1,276 @@
+#include "desktop/launch.h"
+
+#include "Vornick-core/launch.h"
+#include "base/services.h"
+#include "desktop/test_page.h"
+#include "testing/game_services.h"
+
+#include <doctest/doctest.h>
+
+#include <algorithm>
+#include <condition_variable>
+#include <csignal>
+#include <cstdlib>
+#include <fstream>
+#include <set>
+#include <sstream>
+
+using namespace desktop;
+using namespace Vornick_core;
+using namespace std::literals;
+
+namespace {
+
+// Instances of a small real game, and what the page hears of them.
+struct Games : TestPage {
+    testing::StandIn server;
+    testing::GameServices services{server};
+
+    std::mutex mutex;
+    std::condition_variable changed;
+    std::vector<std::string> heard;  // events as "NAME PAYLOAD"; of progress only the message
+
+    Games() {
+        ::setenv("XDG_CACHE_HOME", (folder.path() / "cache").c_str(), 1);
+        base::use_services(server.services());
+        ::setenv("VORNICK_SERVICES", "", 1);
+        state.events.on_added([this] { hear(); });
+        state.launcher.accounts.add_offline("Somebody with a long name");
+    }
+    ~Games() {
+        state.events.on_added({});
+        ::unsetenv("VORNICK_SERVICES");
+    }
+
+    void hear() {
+        const std::lock_guard lock(mutex);
+        for (const auto& event : nlohmann::ordered_json::parse(state.events.take())) {
+            const std::string name = event[0];
+            heard.push_back(name == "launch://progress" ? event[1]["message"].get<std::string>()
+                                                        : name.substr(9) + ' ' + event[1].dump());
+        }
+        changed.notify_all();
+    }
+    // Waits for an event that begins so, and forgets it with all before it.
+    std::vector<std::string> hear_until(const std::string& beginning) {
+        std::unique_lock lock(mutex);
+        auto found = heard.end();
+        const bool came = changed.wait_for(lock, 60s, [&] {
+            found = std::ranges::find_if(heard, [&](const auto& event) { return event.starts_with(beginning); });
+            return found != heard.end();
+        });
+        REQUIRE_MESSAGE(came, beginning);
+        const std::vector<std::string> out(heard.begin(), found + 1);
+        heard.erase(heard.begin(), found + 1);
+        return out;
+    }
+    std::string hear_end(const std::string& id) { return hear_until(R"(exited {"instance_id":")" + id + '"').back(); }
+
+    Instance add(const std::string& id, std::vector<std::string> jvm_arguments = {}) {
+        Instance instance;
+        instance.id = instance.name = id;
+        instance.minecraft_version = "1.20.1";
+        instance.java_policy = "system";
+        instance.extra_jvm_args = std::move(jvm_arguments);
+        return state.launcher.instances.create(instance);
+    }
+    void edit(const std::string& id, const std::function<void(Instance&)>& change) {
+        state.launcher.instances.change(id, change);
+    }
+    std::string with_id(const std::string& command, const std::string& id) {
+        return call(command, R"({"instanceId":")" + id + "\"}");
+    }
+
+    std::filesystem::path log_of(const std::string& id) const {
+        return state.launcher.paths.instance_game_dir(id) / "logs/game_output.log";
+    }
+    std::vector<std::string> printed(const std::string& id) const {
+        std::istringstream log(base::read_file(log_of(id)));
+        std::vector<std::string> lines;
+        for (std::string line; std::getline(log, line);) lines.push_back(line);
+        return lines;
+    }
+    void wait_for_line(const std::string& id, const std::string& line) const {
+        while (std::ranges::count(printed(id), line) == 0) std::this_thread::sleep_for(1ms);
+    }
+};
+
+std::string end(const std::string& id, const std::string& code, const std::string& error = "null",
+                const std::string& needs_relogin = "false", const std::string& cancelled = "false") {
+    return R"(exited {"instance_id":")" + id + R"(","code":)" + code + R"(,"error":)" + error + R"(,"needs_relogin":)" +
+           needs_relogin + R"(,"cancelled":)" + cancelled + "}";
+}
+
+}  // namespace
+
+TEST_CASE_FIXTURE(Games, "a game is installed, started as the settings say and followed to its end") {
+    add("a", {"-Dgame.code=3", "-Dblank= with blanks "});
+    edit("a", [&](Instance& a) {
+        a.java_policy = std::nullopt;  // automatic
+        a.max_memory_mb = 300;
+        a.resolution = {1024, 768};
+        a.pre_launch_command = " ";
+    });
+    state.launcher.change_settings([&](LauncherSettings& settings) {
+        settings.default_min_memory_mb = 20;
+        settings.pre_launch_command = "echo first >> '" + folder.path().string() + "/commands'";
+        settings.post_exit_command = "echo last >> '" + folder.path().string() + "/commands'";
+    });
+
+    CHECK(call("launch", R"({"instanceId":"a","quickPlay":{"kind":"world","folder":"My World"}})") == "null");
+    std::vector<std::string> events = hear_until("exited");
+    const auto downloads = std::ranges::remove_if(events, [](const auto& e) { return e.starts_with("Downloading "); });
+    CHECK(downloads.size() > 10);
+    events.erase(downloads.begin(), downloads.end());
+    CHECK(events == std::vector<std::string>{"Resolving loader version", "Loading 1.20.1", "Fetching 1.20.1",
+                                             "Resolving libraries", "Resolving assets", "Preparing Java 17",
+                                             "Extracted native binaries", "Starting Minecraft", "Minecraft is running",
+                                             R"(started "a")", end("a", "3")});
+    CHECK(base::read_file(folder.path() / "commands") == "first\nlast\n");
+    CHECK(call("get_running") == "[]");
+    CHECK(state.launcher.instances.get("a").last_played);
+
+    const std::vector<std::string> lines = printed("a");
+    const auto has = [&](const std::string& line) { return std::ranges::count(lines, line) == 1; };
+    CHECK(has("property: blank= with blanks "));
+    CHECK(has("property: minecraft.launcher.brand=VornickLauncher"));
+    CHECK(has("folder: " + state.launcher.paths.instance_game_dir("a").string()));
+    CHECK(!has("variable: VORNICK_SERVICES"));
+    CHECK(has("variable: HOME"));
+    std::vector<std::string> arguments;
+    for (const std::string& line : lines)
+        if (line.starts_with("argument: ")) arguments.push_back(line.substr(10));
+    const auto after = [&](const std::string& name) { return *std::next(std::ranges::find(arguments, name)); };
+    CHECK(after("--username") == "Somebody with a ");
+    CHECK(after("--uuid") == "f43e0d7c353239c98bb11009047505d1");
+    CHECK(after("--clientId") == "");  // an empty argument is one, too
+    CHECK(after("--width") == "1024");
+    CHECK(after("--quickPlaySingleplayer") == "My World");
+    CHECK(arguments.back() == "My World");
+}
+
+TEST_CASE_FIXTURE(Games, "games run side by side, each once, until they end or are stopped") {
+    add("a", {"-Dgame.stays=true"});
+    add("b", {"-Dgame.stays=true"});
+    CHECK(with_id("launch", "a") == "null");
+    CHECK(with_id("launch", "a") == "error: 'a' is already running");
+    hear_until("started");
+    CHECK(with_id("launch", "b") == "null");
+    hear_until("started");
+    CHECK(call("get_running") == R"(["a","b"])");
+    CHECK(with_id("delete_instance", "b").starts_with("error: instance 'b' is in use"));
+
+    wait_for_line("a", "ready");
+    edit("a", [](Instance& a) { a.notes = "written during the game"; });
+    CHECK(with_id("cancel_op", "a") == "null");  // too late
+    CHECK(with_id("stop", "a") == "null");
+    CHECK(hear_end("a") == end("a", "1"));
+    CHECK(printed("a").back() == "saved");
+    CHECK(state.launcher.instances.get("a").notes == "written during the game");
+    CHECK(call("get_running") == R"(["b"])");
+    CHECK(with_id("stop", "a") == "null");
+
+    wait_for_line("b", "ready");
+    with_id("stop", "b");
+    CHECK(hear_end("b") == end("b", "1"));
+}
+
+TEST_CASE_FIXTURE(Games, "neither a game nor a last command that hangs holds up the end for ever") {
+    add("a", {"-Dgame.stays=true", "-Dgame.hangs=true"});
+    add("b");
+    edit("b", [](Instance& b) { b.post_exit_command = "exec sleep 30 >/dev/null 2>&1"; });
+    with_id("launch", "a");
+    hear_until("started");
+    wait_for_line("a", "ready");
+    with_id("launch", "b");
+    hear_until("started");
+    with_id("stop", "a");
+    const auto first = hear_until("exited").back(), second = hear_until("exited").back();
+    CHECK(std::set{first, second} == std::set{end("a", "1"), end("b", "0")});
+    CHECK(state.launcher.instances.get("a").playtime_seconds >= 10);
+}
+
+TEST_CASE_FIXTURE(Games, "a launch can be cancelled in every step before the game runs") {
+    const std::string cancelled = end("a", "null", "null", "false", "true");
+    add("a");
+    edit("a", [&](Instance& a) { a.pre_launch_command = "touch '" + folder.path().string() + "/begun'; sleep 60"; });
+    with_id("launch", "a");
+    while (!std::filesystem::exists(folder.path() / "begun")) std::this_thread::sleep_for(1ms);
+    with_id("cancel_op", "a");
+    CHECK(hear_until("exited") == std::vector{cancelled});
+
+    edit("a", [](Instance& a) { a.pre_launch_command = std::nullopt; });
+    server.serve("/mojang-data/client.jar", {.hang = true});
+    with_id("launch", "a");
+    while (server.requests("/mojang-data/client.jar").empty()) std::this_thread::sleep_for(1ms);
+    with_id("cancel_op", "a");
+    CHECK(hear_until("exited").back() == cancelled);
+    CHECK(heard.empty());
+    CHECK(!std::filesystem::exists(log_of("a")));
+}
+
+TEST_CASE_FIXTURE(Games, "the page hears why a game did not start") {
+    add("a");
+    base::create_folders(log_of("a").parent_path());
+    base::replace_file(log_of("a"), "the last game");
+    const auto launched = [&] {
+        with_id("launch", "a");
+        return hear_end("a");
+    };
+
+    edit("a", [](Instance& a) { a.java_path = "/no/such/java"; });
+    CHECK(launched() ==
+          end("a", "null", "\"the launcher process failed: failed to spawn game process: No such file or directory\""));
+    edit("a", [](Instance& a) { a.minecraft_version = "1.99"; });
+    CHECK(launched() ==
+          end("a", "null", R"-("the launcher process failed: Base(VersionNotFound { version: \"1.99\" })")-"));
+    CHECK(base::read_file(log_of("a")) == "the last game");
+
+    state.launcher.accounts.add_microsoft({.uuid = "b50ad385-829d-3141-a216-7e7d7539ba7f", .username = "Notch"});
+    std::filesystem::remove(state.launcher.paths.msa_db_file());
+    CHECK(launched() ==
+          end("a", "null", R"("Your Microsoft session is no longer saved — please sign in again.")", "true"));
+
+    for (const Account& account : state.launcher.accounts.list().accounts) state.launcher.accounts.remove(account.id);
+    CHECK(launched() == end("a", "null", R"("no account is configured; add an account before launching")"));
+    CHECK(with_id("launch", "b") == "null");
+    CHECK(hear_end("b") == end("b", "null", R"("instance 'b' was not found")"));
+    CHECK(!std::filesystem::exists(folder.path() / "instances/b"));
+}
+
+TEST_CASE_FIXTURE(Games, "all that a game writes is kept, however much") {
+    constexpr int megabytes = 100;
+    add("a", {"-Dgame.writes=" + std::to_string(megabytes)});
+    with_id("launch", "a");
+    CHECK(hear_end("a") == end("a", "0"));
+
+    const std::string log = base::read_file(log_of("a"));
+    std::size_t letters[2] = {};
+    bool whole = true;
+    for (std::size_t at = log.find("flood:\n") + 7; at < log.size(); ++at) {
+        const bool error = log[at] < 'a';
+        whole = whole && log[at] == static_cast<char>((error ? 'A' : 'a') + letters[error]++ % 26);
+    }
+    CHECK(whole);
+    CHECK(letters[0] == megabytes * 40 * 26'000);
+    CHECK(letters[1] == letters[0]);
+}
+
+TEST_CASE("a game goes on when the launcher quits") {
+    auto games = std::make_unique<Games>();
+    const std::string mark = "-Dmark=" + games->folder.path().string();
+    games->add("a", {"-Dgame.stays=true", mark});
+    games->with_id("launch", "a");
+    games->hear_until("started");
+    games->wait_for_line("a", "ready");
+    games.reset();
+
+    pid_t game = 0;
+    for (const auto& process : std::filesystem::directory_iterator("/proc")) {
+        std::ifstream command(process.path() / "cmdline");
+        const std::string line{std::istreambuf_iterator(command), {}};
+        if (line.find(mark) != line.npos) game = std::stoi(process.path().filename());
+    }
+    REQUIRE(game > 0);
+    ::kill(game, SIGKILL);
+}
