@@ -58,6 +58,9 @@ struct Finished {
 };
 Finished run(const Command&, std::stop_token = {}, std::optional<std::chrono::milliseconds> limit = {});
 
+// Whether a program that lies below the folder is running, whoever started it.
+bool runs_from(const std::filesystem::path& folder);
+
 // A text typed by the user, as the shell would run it.
 Command shell_command(std::string text);
 

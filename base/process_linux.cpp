@@ -215,9 +215,7 @@ int Process::end_descriptor() const { return child_->ended.get(); }
 
 std::optional<int> Process::poll() { return child_->collect(); }
 int Process::wait() { return child_->wait(std::nullopt).value(); }
-std::optional<int> Process::wait(std::stop_token stop) {
-    return child_->wait(std::nullopt, StopSignal(stop).get());
-}
+std::optional<int> Process::wait(std::stop_token stop) { return child_->wait(std::nullopt, StopSignal(stop).get()); }
 std::optional<int> Process::wait_for(std::chrono::milliseconds time, std::stop_token stop) {
     return child_->wait(Clock::now() + time, StopSignal(stop).get());
 }
@@ -268,6 +266,19 @@ Finished run(const Command& command, std::stop_token stop, std::optional<std::ch
     finished.code = process.wait();
     throw_if_cancelled(stop);
     return finished;
+}
+
+bool runs_from(const std::filesystem::path& folder) {
+    std::error_code error;
+    const auto real = std::filesystem::canonical(folder, error);
+    if (error) return false;
+    for (std::filesystem::directory_iterator process("/proc", error), end; !error && process != end;
+         process.increment(error)) {
+        std::error_code not_ours;
+        const auto program = std::filesystem::read_symlink(process->path() / "exe", not_ours);
+        if (program.native().starts_with(real.native() + '/')) return true;
+    }
+    return false;
 }
 
 Command shell_command(std::string text) { return {{"/bin/sh", "-c", std::move(text)}}; }

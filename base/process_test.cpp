@@ -124,3 +124,14 @@ TEST_CASE("a child can be asked, ended and left alone") {
     ::kill(-left, SIGKILL);
     wait_until([&] { return !exists(left); });  // collected, though nobody waits for it
 }
+
+TEST_CASE("it can be told whether a program of a folder runs") {
+    const base::PrivateFolder folder(base::fs::temp_directory_path());
+    base::fs::copy_file("/bin/sleep", folder.path() / "sleep");
+    CHECK(!base::runs_from(folder.path()));
+    Process process({{folder.path() / "sleep", "60"}});
+    CHECK(base::runs_from(folder.path()));
+    process.kill();
+    process.wait();
+    CHECK(!base::runs_from(folder.path()));
+}
