@@ -5,6 +5,7 @@
 #include "base/file.h"
 #include "base/http.h"
 #include "base/json.h"
+#include "base/process.h"
 #include "base/services.h"
 #include "java/installations.h"
 
@@ -172,6 +173,22 @@ fs::path ensure_runtime(const fs::path& runtimes, std::uint32_t major, std::stop
     } catch (const std::exception& error) {  // of files, the network or the archive
         throw RuntimeError(error.what());
     }
+}
+
+void delete_runtime(const fs::path& runtimes, const fs::path& path) {
+    const auto [end, below] = std::mismatch(runtimes.begin(), runtimes.end(), path.begin(), path.end());
+    if (end != runtimes.end() || below == path.end() || std::ranges::count(path, fs::path("..")))
+        throw RuntimeError("not a managed runtime");
+    const fs::path runtime = runtimes / *below;
+    if (base::runs_from(runtime)) throw RuntimeError("a game is running with this Java");
+
+    // Out of sight at once, so that no half of a runtime is ever found.
+    const fs::path away = runtimes.parent_path() / (below->string() + ".deleted");
+    std::error_code error;
+    fs::remove_all(away, error);
+    if (!error) fs::rename(runtime, away, error);
+    if (!error) fs::remove_all(away, error);
+    if (error) throw RuntimeError(error.message());
 }
 
 }  // namespace java

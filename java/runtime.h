@@ -17,4 +17,7 @@ struct RuntimeError : std::runtime_error {
 // downloaded from Adoptium, which takes minutes. Java 16 is served by 17. Throws RuntimeError or base::Cancelled.
 std::filesystem::path ensure_runtime(const std::filesystem::path& runtimes, std::uint32_t major, std::stop_token = {});
 
+// Removes the runtime that a path in the folder `runtimes` belongs to, unless a game runs with it. Throws RuntimeError.
+void delete_runtime(const std::filesystem::path& runtimes, const std::filesystem::path& path);
+
 }  // namespace java

@@ -112,3 +112,25 @@ TEST_CASE("a failed download leaves nothing behind") {
     CHECK_THROWS_AS(java::ensure_runtime(f.runtimes, 21, stop.get_token()), base::Cancelled);
     CHECK(f.left().empty());
 }
+
+TEST_CASE("a runtime is deleted whole, by any path inside it") {
+    const base::PrivateFolder folder(fs::temp_directory_path());
+    const fs::path runtimes = folder.path() / "jvm";
+    make_java(runtimes / "a/jdk", "21");
+    make_java(runtimes / "b", "17");
+    for (const fs::path& path :
+         {runtimes, runtimes.parent_path(), fs::path(), fs::path("a"), runtimes / "../x", runtimes / "a/../b"})
+        CHECK_THROWS_WITH_AS(java::delete_runtime(runtimes, path), "not a managed runtime", java::RuntimeError);
+    java::delete_runtime(runtimes, runtimes / "a/jdk/bin/java");
+    CHECK(!fs::exists(runtimes / "a"));
+    CHECK(fs::exists(runtimes / "b/bin/java"));
+    CHECK(std::distance(fs::directory_iterator(folder.path()), {}) == 1);
+    CHECK_THROWS_WITH_AS(java::delete_runtime(runtimes, runtimes / "a"), "No such file or directory",
+                         java::RuntimeError);
+
+    fs::copy_file("/bin/sleep", runtimes / "b/bin/sleep");
+    base::Process game({{runtimes / "b/bin/sleep", "60"}});
+    CHECK_THROWS_WITH_AS(java::delete_runtime(runtimes, runtimes / "b"), "a game is running with this Java",
+                         java::RuntimeError);
+    game.kill();
+}
