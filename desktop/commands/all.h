@@ -11,6 +11,7 @@ Commands file_commands();
 Commands image_commands();
 Commands instance_commands();
 Commands settings_commands();
+Commands java_commands();
 Commands running_commands();
 Commands window_commands();
 
