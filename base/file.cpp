@@ -2,7 +2,9 @@
 
 #include "base/digest.h"
 
+#include <atomic>
 #include <cerrno>
+#include <cstdint>
 #include <utility>
 
 #include <fcntl.h>
@@ -17,7 +19,14 @@ namespace {
     throw FileError(path, {code, std::generic_category()});
 }
 
-std::string random_name() { return "." + hex(random_bytes(8)) + ".part"; }
+std::string random_name() { return "." + hex(random_bytes(8)); }
+
+// Thousands of files are written at once, and asking the system for random bytes takes as long as renaming one.
+std::string unused_name() {
+    static const std::string first = random_name();
+    static std::atomic<std::uint64_t> count = 0;
+    return first + "-" + std::to_string(count++) + ".part";
+}
 
 std::string read_open_file(int descriptor, const fs::path& path) {
     std::string bytes;
@@ -70,7 +79,7 @@ void create_folders(const fs::path& folder) {
 
 PendingFile::PendingFile(fs::path target, mode_t mode) : target_(std::move(target)) {
     do {
-        temporary_ = target_.parent_path() / random_name();
+        temporary_ = target_.parent_path() / unused_name();
         descriptor_ = ::open(temporary_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
     } while (descriptor_ < 0 && errno == EEXIST);
     if (descriptor_ < 0) fail(target_);

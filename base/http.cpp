@@ -31,7 +31,7 @@ public:
             const std::lock_guard lock(mutex_);
             if (!ending_) {
                 queued_.push_back(std::move(transfer));
-                if (queued_.size() == 1) curl_multi_wakeup(multi_);
+                if (queued_.size() == 1 && !is_current_thread()) curl_multi_wakeup(multi_);
                 return;
             }
         }
@@ -67,11 +67,17 @@ private:
             finish_transfers();
             const auto now = Clock::now();
             if (stop_requested_.exchange(false) || now >= next_check_) check_all(now);
+            if (has_queued()) continue;  // what a finished transfer's caller began next
             const auto wait = std::chrono::ceil<std::chrono::milliseconds>(next_check_ - now);
             curl_multi_poll(multi_, nullptr, 0, static_cast<int>(wait.count()), nullptr);
         }
         while (!active_.empty()) finish(active_.begin()->first, std::make_exception_ptr(base::Cancelled()));
         for (CURL* easy : idle_) curl_easy_cleanup(easy);
+    }
+
+    bool has_queued() {
+        const std::lock_guard lock(mutex_);
+        return !queued_.empty();
     }
 
     // False once the process ends.
