@@ -22,8 +22,9 @@ namespace tillvane::download {
 namespace {
 
 constexpr std::size_t most_at_once = 40;
-constexpr std::size_t most_in_memory = 1 << 20;  // of one file
-constexpr std::size_t most_writers = 4;
+constexpr std::size_t most_unwritten = 4 * most_at_once;
+constexpr std::size_t most_in_memory = 256 << 10;  // of one file
+constexpr std::size_t most_writers = 2;
 
 std::uint32_t saturated(std::uint64_t number) {
     return static_cast<std::uint32_t>(std::min<std::uint64_t>(number, std::numeric_limits<std::uint32_t>::max()));
@@ -120,7 +121,8 @@ private:
     base::Digest sha1_{base::DigestKind::sha1};
 };
 
-// A batch on its way. The writers begin the next transfer when one is finished; the caller's thread only reports.
+// A batch on its way. When a transfer ends, the HTTP thread begins the next and the writers bring the file into place;
+// the caller's thread only reports.
 class Run {
 public:
     Run(const std::deque<Entry>& entries, const std::stop_token& stop)
@@ -134,7 +136,7 @@ public:
     ~Run() {
         stop_.request_stop();
         std::unique_lock lock(mutex_);
-        ended_.wait(lock, [&] { return under_way_ == 0; });
+        ended_.wait(lock, [&] { return unsettled_ == 0; });
     }
 
     std::vector<EntryError> run(const OnProgress& on_progress) {
@@ -142,7 +144,7 @@ public:
         begin_more();
         for (bool ended = false; !ended;) {
             // Waking this thread for each of thousands of files would slow them down.
-            ended = ended_.wait_for(lock, std::chrono::milliseconds(50), [&] { return under_way_ == 0; });
+            ended = ended_.wait_for(lock, std::chrono::milliseconds(50), [&] { return unsettled_ == 0; });
             const std::vector<const Entry*> done = std::exchange(done_, {});
             lock.unlock();
             for (const Entry* entry : done) report(*entry, on_progress);
@@ -165,7 +167,8 @@ private:
     // The functions below are called with the lock held.
 
     void begin_more() {
-        while (under_way_ < most_at_once && next_ < entries_.size() && errors_.empty() && !stop_.stop_requested()) {
+        while (under_way_ < most_at_once && unsettled_ < most_unwritten && next_ < entries_.size() && errors_.empty() &&
+               !stop_.stop_requested()) {
             begin(next_, entries_[next_].retries);
             ++next_;
         }
@@ -178,6 +181,9 @@ private:
         stream.head = [transfer](const http::Response& head) { transfer->begin(head); };
         stream.bytes = [transfer](std::string_view bytes) { transfer->add(bytes); };
         stream.done = [this, transfer](std::exception_ptr failure) {
+            const std::lock_guard lock(mutex_);  // held to the end, since the last writer ends it all
+            --under_way_;
+            begin_more();
             writers_.post([this, transfer, failure] {
                 transfer->finish(failure);
                 settle(std::unique_ptr<Transfer>(transfer));
@@ -186,17 +192,18 @@ private:
         http::start(transfer->request(), std::move(stream), stop_.get_token());
         owned.release();  // until it is settled
         ++under_way_;
+        ++unsettled_;
     }
 
     void settle(std::unique_ptr<Transfer> transfer) {
         const std::lock_guard lock(mutex_);
-        --under_way_;
+        --unsettled_;
         if (!transfer->error) done_.push_back(&transfer->entry);
         else if (transfer->worth_retrying && transfer->retries_left > 0 && !stop_.stop_requested())
             begin(transfer->number, transfer->retries_left - 1);
         else errors_.emplace(transfer->number, *std::move(transfer->error));
         begin_more();
-        if (under_way_ == 0) ended_.notify_one();
+        if (unsettled_ == 0) ended_.notify_one();
     }
 
     const std::deque<Entry>& entries_;
@@ -205,8 +212,9 @@ private:
 
     std::mutex mutex_;
     std::condition_variable ended_;
-    std::size_t next_ = 0, under_way_ = 0;
-    std::vector<const Entry*> done_;  // not reported yet
+    std::size_t next_ = 0;
+    std::size_t under_way_ = 0, unsettled_ = 0;  // the latter with those whose files are not in place yet
+    std::vector<const Entry*> done_;             // not reported yet
     std::map<std::size_t, EntryError> errors_;
 
     std::stop_source stop_;
