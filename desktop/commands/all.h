@@ -13,6 +13,7 @@ Commands instance_commands();
 Commands settings_commands();
 Commands java_commands();
 Commands running_commands();
+Commands version_commands();
 Commands window_commands();
 
 Commands all_commands();
