@@ -3,7 +3,7 @@
 #include "Vornick-core/launch.h"
 #include "base/services.h"
 #include "desktop/test_page.h"
-#include "testing/game_services.h"
+#include "testing/loader_services.h"
 
 #include <doctest/doctest.h>
 
@@ -147,6 +147,38 @@ TEST_CASE_FIXTURE(Games, "a game is installed, started as the settings say and f
     CHECK(after("--width") == "1024");
     CHECK(after("--quickPlaySingleplayer") == "My World");
     CHECK(arguments.back() == "My World");
+}
+
+TEST_CASE_FIXTURE(Games, "the mod loader is installed in the version that the instance asks for") {
+    testing::serve_loaders(server, services);
+    const struct {
+        LoaderKind loader;
+        LoaderVersion version;
+        const char* jar;  // on the class path
+        const char* report;
+    } cases[] = {
+        {LoaderKind::fabric, StableLoader(), "fabric-loader-0.16.9.jar", "Fetching loader 0.16.9 for 1.20.1"},
+        {LoaderKind::fabric, UnstableLoader(), "fabric-loader-0.17.0-beta.1.jar",
+         "Fetching loader 0.17.0-beta.1 for 1.20.1"},
+        {LoaderKind::quilt, ExactLoader{" "}, "quilt-loader-0.26.3.jar", "Fetching loader 0.26.3 for 1.20.1"},
+        {LoaderKind::forge, ExactLoader{"47.1.0"}, "1.20.1-47.1.0", "Fetching NeoForge installer 1.20.1-47.1.0"},
+        {LoaderKind::neo_forge, StableLoader(), "1.20.1-47.1.106", "Fetching NeoForge installer 1.20.1-47.1.106"},
+    };
+    add("a");
+    for (const auto& c : cases) {
+        CAPTURE(c.jar);
+        edit("a", [&](Instance& a) {
+            a.loader = c.loader;
+            a.loader_version = c.version;
+        });
+        with_id("launch", "a");
+        const std::vector<std::string> events = hear_until("exited");
+        CHECK(events.back() == end("a", "0"));
+        CHECK(std::ranges::count(events, c.report) == 1);
+        CHECK(std::ranges::any_of(printed("a"), [&](const std::string& line) {
+            return line.starts_with("class path: ") && line.find(c.jar) != line.npos;
+        }));
+    }
 }
 
 TEST_CASE_FIXTURE(Games, "games run side by side, each once, until they end or are stopped") {

@@ -110,6 +110,20 @@ export async function startDesktop(t, { services = {}, files = {}, manager = fal
   return desktop
 }
 
+/** Starts the stand-in for the remote services and answers its addresses, for the option `services`. */
+export async function startServices(t) {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'vornick-services-'))
+  const services = path.join(folder, 'services.json')
+  const server = spawn(path.join(path.dirname(binary), '../testing/standin'), [folder, services], { stdio: ['pipe', 'pipe', 'inherit'] })
+  t.after(async () => {
+    server.stdin.end()
+    if (server.exitCode === null) await once(server, 'exit')
+    fs.rmSync(folder, { recursive: true })
+  })
+  await once(server.stdout, 'data')
+  return JSON.parse(fs.readFileSync(services, 'utf8'))
+}
+
 async function freePort() {
   const server = net.createServer().listen(0, '127.0.0.1')
   await once(server, 'listening')

@@ -1,28 +1,14 @@
 // Signing in with Microsoft: the whole way through the launcher, and what its second window does on the way.
 import assert from 'node:assert/strict'
-import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import fs from 'node:fs'
 import http from 'node:http'
-import os from 'node:os'
 import path from 'node:path'
 import { test } from 'node:test'
-import { binary, startLauncher, until } from './launcher.mjs'
-
-const standIn = path.join(path.dirname(binary), '../testing/standin')
+import { startLauncher, startServices, until } from './launcher.mjs'
 
 test('a player signs in, with the code typed by the launcher', async (t) => {
-  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'vornick-sign-in-'))
-  const services = path.join(folder, 'services.json')
-  const server = spawn(standIn, [folder, services], { stdio: ['pipe', 'pipe', 'inherit'] })
-  t.after(async () => {
-    server.stdin.end()
-    await once(server, 'exit')
-    fs.rmSync(folder, { recursive: true })
-  })
-  await once(server.stdout, 'data')
-
-  const app = await startLauncher(t, { services: JSON.parse(fs.readFileSync(services, 'utf8')) })
+  const app = await startLauncher(t, { services: await startServices(t) })
   assert.deepEqual(await app.call('get_accounts'), { accounts: [], selected: null })
   await app.call('start_microsoft_login')
   const { accounts, selected } = await until('the account', async () => {
