@@ -87,6 +87,7 @@ public:
         if (auto input = read_startup(arguments, folder)) state_.startup_input.add(std::move(*input));
     }
     void show() { window_.show(); }
+    void quit() { state_.background.quit(); }
 
 private:
     Vornick_core::LauncherSettings settings() const {
@@ -109,9 +110,10 @@ private:
     Tray tray_;
 };
 
+std::optional<Launcher> launcher;
+
 // One start's arguments: the first one's own, or those of a later start that found this one running.
 int command_line(GApplication* application, GApplicationCommandLine* line, gpointer automation) {
-    static std::optional<Launcher> launcher;
     int count = 0;
     g_auto(GStrv) raw = g_application_command_line_get_arguments(line, &count);
     const std::vector<std::string> arguments(raw, raw + count);
@@ -146,6 +148,7 @@ int run(int argc, char** argv) {
     gtk_startup = std::exchange(functions->startup, startup);
     g_signal_connect(application, "command-line", G_CALLBACK(command_line), &automation);
     const int code = g_application_run(G_APPLICATION(application), argc, argv);
+    if (launcher) launcher->quit();
     if (!restarts) return code;
     // With the same options, but without what the first start asked for.
     argv[std::find_if(argv + 1, argv + argc, [](const char* argument) { return *argument != '-'; }) - argv] = nullptr;

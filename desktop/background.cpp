@@ -4,7 +4,11 @@
 
 namespace desktop {
 
-Background::~Background() { quitting_.request_stop(); }
+void Background::quit() {
+    quitting_.request_stop();
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(2);
+    for (const std::future<void>& thread : *threads_.lock()) thread.wait_until(end);
+}
 
 void Background::start(std::function<void(std::stop_token)> work) {
     auto threads = threads_.lock();

@@ -12,14 +12,17 @@ namespace desktop {
 
 class Background {
 public:
-    ~Background();  // the launcher quits: asks all work to end and waits for it
+    ~Background() { quit(); }
+
+    // The launcher ends: asks all work to end as well, and gives it a moment to save what it knows.
+    void quit();
 
     // Runs `work` on a thread of its own. Throws std::system_error when there can be no further thread.
     void start(std::function<void(std::stop_token quitting)> work);
 
 private:
     std::stop_source quitting_;
-    Guarded<std::vector<std::future<void>>> threads_;  // each waits for its thread when it goes
+    Guarded<std::vector<std::future<void>>> threads_;  // the destructor of each waits for its thread
 };
 
 }  // namespace desktop
