@@ -5,6 +5,7 @@
 #include "base/json.h"
 
 #include <cstdint>
+#include <limits>
 #include <string>
 
 namespace Vornick_core {
@@ -19,7 +20,9 @@ struct LogTail {
 
 fs::path latest_log(const Paths&, std::string_view instance_id);
 
-// What was written after `offset`, up to the last whole character. A log that cannot be read is empty.
-LogTail tail_log(const fs::path& log, std::uint64_t offset);
+// What was written after `offset`, up to the last whole character and `at_most` bytes. A log that cannot be read is
+// empty.
+LogTail tail_log(const fs::path& log, std::uint64_t offset,
+                 std::uint64_t at_most = std::numeric_limits<std::uint64_t>::max());
 
 }  // namespace Vornick_core

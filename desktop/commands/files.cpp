@@ -48,7 +48,8 @@ std::string read_log(AppState& state, const call::ReadLog& args) {
 }
 
 Vornick_core::LogTail tail_log(AppState& state, const call::TailLog& args) {
-    return Vornick_core::tail_log(Vornick_core::latest_log(state.launcher.paths, args.instance_id), args.offset);
+    constexpr std::uint64_t piece = 1 << 18;  // more would hold the page up; it asks until nothing is left
+    return Vornick_core::tail_log(Vornick_core::latest_log(state.launcher.paths, args.instance_id), args.offset, piece);
 }
 
 Vornick_core::LogUpload upload_log(AppState& state, const call::UploadLog& args) {
