@@ -112,7 +112,7 @@ export const instances: Instance[] = [
   instance({ id: 'hardcore', name: 'Hardcore', icon: 'builtin:sword', loader: 'forge', minecraft_version: '1.12.2' }),
 ]
 
-export const log = Array.from({ length: 400 }, (_, i) => {
+export const log = (length: number) => Array.from({ length }, (_, i) => {
   const time = `[20:${String(14 + Math.floor(i / 60)).padStart(2, '0')}:${String(i % 60).padStart(2, '0')}]`
   if (i % 41 === 7) return `${time} [Render thread/WARN]: Missing sound for event: minecraft:item.goat_horn.play`
   if (i % 97 === 50)

@@ -60,7 +60,8 @@ function LogDialog({ instanceId, live }: { instanceId: string; live: boolean }) 
     }
     setUploading(false)
   }
-  return <LogViewer {...{ instanceId, live, uploading }} onUpload={upload} onClose={() => closeDialog('log')} />
+  const instanceName = useInstances(() => findInstance(instanceId)?.name ?? '')
+  return <LogViewer {...{ instanceId, instanceName, live, uploading }} onUpload={upload} onClose={() => closeDialog('log')} />
 }
 
 export function openAddInstance() {

@@ -1,25 +1,41 @@
+import { Check, ExternalLink } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { copyText, openExternal } from '../../native/links'
+import { openExternal } from '../../native/links'
 import type { LogUpload } from '../../native/records'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
+import { CopyButton } from './CopyButton'
 
 export function LogUploadDialog({ upload, onClose }: { upload: LogUpload; onClose: () => void }) {
   const t = useTranslate()
   return (
     <Dialog
       title={t('logUpload.title')}
+      width={420}
       onClose={onClose}
       footer={
         <>
-          <Button onClick={() => copyText(upload.url)}>{t('screenshots.copy')}</Button>
-          <Button variant="primary" onClick={() => void openExternal(upload.url).catch(() => {})}>
+          <CopyButton text={() => upload.url} />
+          <Button
+            variant="primary"
+            icon={<ExternalLink />}
+            onClick={() => void openExternal(upload.url).catch(() => {})}
+          >
             {t('screenshots.open')}
           </Button>
         </>
       }
     >
-      <p className="selectable truncate font-mono text-xs">{upload.url}</p>
+      <div className="flex flex-col items-center text-center">
+        <span className="grid size-12 place-items-center rounded-full bg-patina-500/15 text-patina-400">
+          <Check strokeWidth={2.5} />
+        </span>
+        <p className="mt-3 text-base font-semibold text-fg">{t('logUpload.success')}</p>
+        <p className="text-muted">{t('logUpload.shareHint')}</p>
+        <p className="selectable mt-4 w-full truncate rounded-control border border-edge bg-ink-950/40 px-3 py-2 font-mono text-xs text-fg">
+          {upload.url}
+        </p>
+      </div>
     </Dialog>
   )
 }

@@ -1,11 +1,18 @@
-import { ScrollText } from 'lucide-react'
+import { FolderOpen, ScrollText, Search, Upload } from 'lucide-react'
+import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
+import { logPasteName } from '../../native/links'
 import { call } from '../../native/transport'
-import { useNative } from '../../state/useNative'
+import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
+import { EmptyState } from '../../ui/layout'
+import { CopyButton } from './CopyButton'
+import { LogLines } from './LogLines'
+import { useLog, useSearch } from './useLog'
 
 export interface LogViewerProps {
   instanceId: string
+  instanceName: string
   /** Follows the log while the game writes it. */
   live: boolean
   uploading: boolean
@@ -13,18 +20,78 @@ export interface LogViewerProps {
   onClose: () => void
 }
 
-export function LogViewer({ instanceId, live, onClose }: LogViewerProps) {
+export function LogViewer({ instanceId, instanceName, live, uploading, onUpload, onClose }: LogViewerProps) {
   const t = useTranslate()
-  const log = useNative(`log:${instanceId}`, () => call('read_log', { instanceId }))
+  const [typed, setTyped] = useState('')
+  const query = typed.trim()
+  const log = useLog(instanceId, live)
+  const search = useSearch(log, query)
+
+  const lines = query ? search.found : (log?.lines ?? [])
+  const last = log && (!query || search.matches(log.partial)) ? log.partial : ''
+  const count = lines.length + (last ? 1 : 0)
+  const logText = () => call('read_log', { instanceId }).catch(() => [...lines, last].join('\n'))
+
+  const empty = (title: string) => <EmptyState icon={<ScrollText />} title={title} />
   return (
     <Dialog
-      title={t(live ? 'logViewer.liveLogs' : 'logViewer.lastSessionLog')}
+      title={
+        <>
+          {t(live ? 'logViewer.liveLogs' : 'logViewer.lastSessionLog')}
+          <span className="ml-2.5 max-lg:hidden text-sm font-normal text-muted">{instanceName}</span>
+        </>
+      }
       icon={<ScrollText />}
-      width={1000}
+      width={1400}
       height="100%"
+      className="flex flex-col bg-ink-950/35"
       onClose={onClose}
+      tools={
+        <>
+          {live && (
+            <span className="mr-1 flex items-center gap-1.5 rounded-full bg-patina-500/12 px-2 py-0.5 text-2xs font-medium text-patina-400">
+              <span className="size-1.5 animate-pulse rounded-full bg-current" />
+              {t('logViewer.liveBadge')}
+            </span>
+          )}
+          <label className="relative w-60">
+            <Search className="absolute top-2 left-2.5 size-4 text-muted" />
+            <input
+              value={typed}
+              onChange={event => setTyped(event.target.value)}
+              placeholder={t('logViewer.searchPlaceholder')}
+              spellCheck={false}
+              className={`field w-full pl-8! ${query ? 'pr-24!' : ''}`}
+            />
+            {query && (
+              <span className="absolute top-2 right-2.5 text-2xs text-muted tabular-nums">
+                {t('logViewer.matches', { count })}
+              </span>
+            )}
+          </label>
+          <Button
+            icon={<FolderOpen />}
+            title={t('logViewer.openFolder')}
+            onClick={() => void call('open_dir', { instanceId, sub: 'logs' }).catch(() => {})}
+          >
+            {t('mods.folder')}
+          </Button>
+          <CopyButton text={logText} />
+          <Button icon={<Upload />} busy={uploading} onClick={onUpload}>
+            {t('logViewer.uploadPaste', { host: logPasteName })}
+          </Button>
+        </>
+      }
     >
-      <pre className="selectable font-mono text-xs whitespace-pre-wrap log-default">{log.value || t('logViewer.noLog')}</pre>
+      {!log ? (
+        <p className="p-5 text-muted">{t('common.loading')}</p>
+      ) : count > 0 ? (
+        <LogLines key={query} lines={lines} last={last} follow={!query} />
+      ) : !query ? (
+        empty(t('logViewer.noLog'))
+      ) : (
+        search.ended && empty(t('logViewer.noMatch', { query: typed }))
+      )}
     </Dialog>
   )
 }

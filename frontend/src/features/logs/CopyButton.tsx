@@ -1,0 +1,30 @@
+import { Check, Copy } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useTranslate } from '../../i18n/TranslationScope'
+import { copyText } from '../../native/links'
+import { Button } from '../../ui/Button'
+
+interface Props {
+  /** What to copy, once it is asked for. */
+  text: () => string | Promise<string>
+  size?: 'sm' | 'md'
+}
+
+export function CopyButton({ text, size = 'md' }: Props) {
+  const t = useTranslate()
+  const [copied, setCopied] = useState(false)
+  useEffect(() => {
+    if (!copied) return
+    const timer = setTimeout(() => setCopied(false), 1500)
+    return () => clearTimeout(timer)
+  }, [copied])
+  const copy = async () => {
+    await copyText(await text())
+    setCopied(true)
+  }
+  return (
+    <Button size={size} icon={copied ? <Check className="text-patina-400" /> : <Copy />} onClick={copy}>
+      {t(copied ? 'screenshots.copiedLabel' : 'screenshots.copy')}
+    </Button>
+  )
+}
