@@ -50,7 +50,11 @@ WebKitWebView* make_web_view(PageScheme& scheme, Bridge& bridge, const std::file
                                               "is-controlled-by-automation", static_cast<gboolean>(automation), nullptr));
     bridge.connect(view);
     if (automation) allow_automation(context, view);
-    webkit_settings_set_enable_write_console_messages_to_stdout(webkit_web_view_get_settings(view), TRUE);
+    WebKitSettings* settings = webkit_web_view_get_settings(view);
+    webkit_settings_set_enable_write_console_messages_to_stdout(settings, TRUE);
+    // Without a graphics card WebKit would draw through an emulation of one, which is many times slower.
+    if (!std::filesystem::exists("/dev/dri"))
+        webkit_settings_set_hardware_acceleration_policy(settings, WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
     g_signal_connect(view, "decide-policy", G_CALLBACK(decide), nullptr);
     g_signal_connect(view, "context-menu", G_CALLBACK(hide_context_menu), nullptr);
     g_signal_connect(view, "web-process-terminated", G_CALLBACK(reload_after_crash), nullptr);
