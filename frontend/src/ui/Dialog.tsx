@@ -63,7 +63,7 @@ export function Dialog(props: DialogProps) {
   return createPortal(
     <div
       ref={overlay}
-      className={`fixed inset-0 top-7 z-30 grid grid-cols-1 place-items-center bg-black/45 p-6 backdrop-blur-[3px] ${closing ? 'modal-overlay-out' : 'modal-overlay'}`}
+      className={`fixed inset-0 top-7 z-30 grid grid-cols-1 grid-rows-1 place-items-center bg-black/45 p-6 backdrop-blur-[3px] ${closing ? 'modal-overlay-out' : 'modal-overlay'}`}
       onPointerDown={event => event.target === event.currentTarget && dismiss()}
     >
       <div
