@@ -10,7 +10,10 @@ const pageServices = {
   avatar: services.avatar,
   modrinthWeb: services['modrinth-web'],
   curseforgeWeb: services['curseforge-web'],
+  curseforgeConsole: services['curseforge-console'],
   logPasteName: services['log-paste-name'],
+  hasDiscord: services['discord-application-id'] !== '',
+  hasFeaturedPacks: services.featured.length > 0,
 }
 
 export default defineConfig({

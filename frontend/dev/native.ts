@@ -95,7 +95,21 @@ const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => 
     minecraftVersion === '1.7.10' ? [] : ['0.16.9', '0.16.8', '0.16.0-beta.1'].map(version => ({ version, stable: !version.includes('beta') })),
   supported_loaders: ({ minecraftVersion }) =>
     minecraftVersion === '1.7.10' ? ['vanilla', 'forge'] : ['vanilla', 'fabric', 'quilt', 'forge', 'neoforge'],
-  java_info: () => ({ system: null, runtimes: [], required_major: 21, policy: 'auto', custom_path: null }),
+  java_info: () => ({
+    system: null,
+    runtimes: [21, 17].map(major => ({
+      path: `/runtimes/temurin-${major}/bin/java`,
+      major,
+      version: `${major}.0.5`,
+      kind: 'bundled',
+      label: `Bundled Java ${major}`,
+    })),
+    required_major: 21,
+    policy: 'auto',
+    custom_path: null,
+  }),
+  cache_size: () => 48_300_000,
+  clear_cache: () => 0,
 
   read_log: () => log,
   tail_log: ({ offset }) => ({ content: log.slice(offset), offset: log.length, reset: offset === 0 }),

@@ -1,7 +1,16 @@
 import 'react'
 
 declare global {
-  const __SERVICES__: Record<'website' | 'avatar' | 'modrinthWeb' | 'curseforgeWeb' | 'logPasteName', string>
+  const __SERVICES__: {
+    website: string
+    avatar: string
+    modrinthWeb: string
+    curseforgeWeb: string
+    curseforgeConsole: string
+    logPasteName: string
+    hasDiscord: boolean
+    hasFeaturedPacks: boolean
+  }
 }
 declare module 'react' {
   interface CSSProperties {

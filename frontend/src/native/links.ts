@@ -3,6 +3,11 @@ import { call } from './transport'
 /** The maker's web site; empty while there is none, and then no link to it shows. */
 export const website = __SERVICES__.website
 export const logPasteName = __SERVICES__.logPasteName
+/** Where users get a CurseForge key of their own. */
+export const curseforgeConsole = __SERVICES__.curseforgeConsole
+
+/** What this build of the launcher can do: settings for the rest do not show. */
+export const { hasDiscord, hasFeaturedPacks } = __SERVICES__
 
 /** Opens the address in the system's browser. */
 export const openExternal = (url: string) => call('open_url', { url })

@@ -1,6 +1,6 @@
 import type { TextKey } from '../i18n/translate'
 
-interface Theme {
+export interface Theme {
   id: string
   label: TextKey
   /** The class on the root element; none for the default colours. */
@@ -13,7 +13,7 @@ interface Theme {
 export const themes: Theme[] = [
   { id: 'system', label: 'theme.matchSystem', accent: null },
   { id: 'ambrel-grey', label: 'theme.grey', className: 'theme-grey', accent: null },
-  { id: 'ambrel-dark', label: 'theme.oled', accent: null },
+  { id: 'ambrel-dark', label: 'theme.oled', className: 'theme-dark', accent: null },
   { id: 'ambrel-ocean', label: 'theme.ocean', className: 'theme-ocean', accent: '#06b6d4' },
   { id: 'ambrel-mocha', label: 'theme.mocha', className: 'theme-mocha', accent: '#f97316' },
   { id: 'ambrel-nord', label: 'theme.nord', className: 'theme-nord', accent: '#3b82f6' },

@@ -42,7 +42,7 @@ interface AccentPickerProps {
 export function AccentPicker({ value, onChange }: AccentPickerProps) {
   const t = useTranslate()
   return (
-    <div className="flex flex-wrap items-center gap-2.5">
+    <div className="flex flex-wrap items-center gap-2.5 py-1">
       <Swatch color={brandColor} title={t('theme.accentDefault')} chosen={!value} onClick={() => onChange(null)} />
       <span className="h-5 w-px bg-edge" />
       {accentPresets.map(color => (

@@ -150,7 +150,7 @@ export function OnOffSwitch({ checked, onChange, disabled, labelledBy }: SwitchP
       onClick={() => onChange(!checked)}
       className="group h-5 w-9 shrink-0 rounded-full border border-edge bg-ink-700 p-0.5 transition-colors disabled:opacity-50 aria-checked:border-transparent aria-checked:bg-ambrel-500"
     >
-      <span className="block size-3.5 rounded-full bg-soft shadow-sm transition-transform duration-200 ease-out-soft group-aria-checked:translate-x-4 group-aria-checked:bg-on-accent" />
+      <span className="block size-3.5 rounded-full bg-white/85 shadow-sm transition-transform duration-200 ease-out-soft group-aria-checked:translate-x-4 group-aria-checked:bg-on-accent" />
     </button>
   )
 }

@@ -29,7 +29,7 @@ export function MemorySlider({ label, value, onChange, min, max, step = 512 }: S
         <span className="w-22">
           <NumberField {...{ value, min, max, step, label }} onChange={mb => mb && onChange(mb)} />
         </span>
-        <span className="w-18 text-right text-xs text-muted tabular-nums">MB · {gigabytes(value)}</span>
+        <span className="w-11 text-right text-xs text-muted tabular-nums">{gigabytes(value)}</span>
       </div>
       <input
         id={id}

@@ -1,11 +1,14 @@
-import { Palette } from 'lucide-react'
+import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { LauncherSettings } from '../../native/records'
-import { themeAccent, themes } from '../../theme/themes'
-import { AccentPicker } from '../../ui/colors'
-import { FormField } from '../../ui/fields'
-import { SectionCard, TwoColumnLayout, View } from '../../ui/layout'
-import { SelectMenu } from '../../ui/SelectMenu'
+import { call } from '../../native/transport'
+import { useNative } from '../../state/useNative'
+import { View } from '../../ui/layout'
+import { SegmentedControl } from '../../ui/SegmentedControl'
+import { DefaultsTab } from './DefaultsTab'
+import { settingsEditor } from './editor'
+import { JavaTab } from './JavaTab'
+import { LauncherTab } from './LauncherTab'
 
 export interface SettingsViewProps {
   settings: LauncherSettings
@@ -13,24 +16,24 @@ export interface SettingsViewProps {
   onError: (text: string) => void
 }
 
-export function SettingsView({ settings, onSaveSettings }: SettingsViewProps) {
+const tabs = { defaults: DefaultsTab, java: JavaTab, launcher: LauncherTab }
+type TabId = keyof typeof tabs
+
+export function SettingsView({ settings, onSaveSettings, onError }: SettingsViewProps) {
   const t = useTranslate()
+  const [tab, setTab] = useState<TabId>('defaults')
+  const defaults = useNative('default-settings', () => call('default_settings')).value
+  const Tab = tabs[tab]
+  const options = (Object.keys(tabs) as TabId[]).map(id => ({ id, label: t(`settings.tab.${id}`) }))
   return (
-    <View title={t('settings.title')} subtitle={t('settings.subtitle')}>
-      <TwoColumnLayout>
-        <SectionCard title={t('settings.appearance.title')} icon={<Palette />}>
-          <FormField label={t('settings.appearance.theme')}>
-            <SelectMenu
-              value={settings.theme}
-              onChange={theme => onSaveSettings({ theme, accent_color: themeAccent(theme) })}
-              options={themes.map(({ id, label }) => ({ value: id, label: t(label) }))}
-            />
-          </FormField>
-          <FormField label={t('settings.appearance.accent')}>
-            <AccentPicker value={settings.accent_color} onChange={accent_color => onSaveSettings({ accent_color })} />
-          </FormField>
-        </SectionCard>
-      </TwoColumnLayout>
+    <View
+      title={t('settings.title')}
+      subtitle={t('settings.subtitle')}
+      actions={<SegmentedControl value={tab} onChange={setTab} options={options} />}
+    >
+      <div key={tab} className="fade-in flex flex-col gap-4">
+        <Tab {...settingsEditor(settings, onSaveSettings, defaults)} defaults={defaults} onError={onError} />
+      </div>
     </View>
   )
 }

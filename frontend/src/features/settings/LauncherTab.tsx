@@ -1,0 +1,181 @@
+import { Clock, Gamepad2, Globe, HardDrive, KeyRound, Sparkles } from 'lucide-react'
+import { useTranslate } from '../../i18n/TranslationScope'
+import { availableLanguages } from '../../i18n/translate'
+import { formatBytes } from '../../native/files'
+import { curseforgeConsole, hasDiscord, hasFeaturedPacks, openExternal } from '../../native/links'
+import type { LauncherSettings } from '../../native/records'
+import { call, errorText } from '../../native/transport'
+import { useNative } from '../../state/useNative'
+import { Button } from '../../ui/Button'
+import { ConfirmButton } from '../../ui/ConfirmButton'
+import { FormField, OptionalTextField, ToggleRow } from '../../ui/fields'
+import { InfoRow, SectionCard, TwoColumnLayout } from '../../ui/layout'
+import { SelectMenu } from '../../ui/SelectMenu'
+import { AppearanceCard } from './AppearanceCard'
+import { DownloadsCard } from './DownloadsCard'
+import { resetAll, type SettingsEditor } from './editor'
+
+interface Props extends SettingsEditor {
+  defaults: LauncherSettings | undefined
+  onError: (text: string) => void
+}
+
+/** The launcher itself: how it looks, speaks and behaves. */
+export function LauncherTab({ defaults, onError, ...editor }: Props) {
+  const t = useTranslate()
+  const { settings, save } = editor
+  return (
+    <>
+      <AppearanceCard {...editor} />
+      <TwoColumnLayout>
+        <LanguageCard {...editor} />
+        <PlaytimeCard {...editor} />
+        {hasDiscord && <DiscordCard {...editor} />}
+        {hasFeaturedPacks && <FeaturedCard {...editor} />}
+        <CurseForgeCard {...editor} />
+        <DownloadsCard {...editor} />
+        <CacheCard onError={onError} />
+      </TwoColumnLayout>
+      <section className="flex items-center gap-6 rounded-card border border-edge px-5 py-4">
+        <div className="mr-auto min-w-0">
+          <h2 className="font-semibold text-fg">{t('settings.resetAll.title')}</h2>
+          <p className="text-2xs text-muted">{t('settings.resetAll.hint')}</p>
+        </div>
+        <ConfirmButton
+          title={t('settings.resetAll.buttonTitle')}
+          disabled={!defaults}
+          confirm={t('settings.resetAll.confirm')}
+          onConfirm={() => defaults && save(resetAll(defaults, settings))}
+        >
+          {t('settings.resetAll.button')}
+        </ConfirmButton>
+      </section>
+    </>
+  )
+}
+
+function LanguageCard({ settings, save, reset }: SettingsEditor) {
+  const t = useTranslate()
+  return (
+    <SectionCard title={t('settings.language.title')} icon={<Globe />} onReset={reset('locale', 'pseudo_localize')}>
+      <FormField label={t('settings.language.display')} hint={t('settings.language.displayHint')}>
+        <SelectMenu
+          label={t('settings.language.display')}
+          value={settings.locale}
+          onChange={locale => save({ locale })}
+          options={availableLanguages.map(({ id, label, complete }) => ({
+            value: id,
+            label: complete ? label : `${label} (${t('settings.language.notComplete')})`,
+          }))}
+        />
+      </FormField>
+      <ToggleRow
+        label={t('settings.language.pseudo')}
+        description={t('settings.language.pseudoHint')}
+        checked={settings.pseudo_localize}
+        onChange={pseudo_localize => save({ pseudo_localize })}
+      />
+    </SectionCard>
+  )
+}
+
+function PlaytimeCard({ settings, save, reset }: SettingsEditor) {
+  const t = useTranslate()
+  return (
+    <SectionCard
+      title={t('settings.playtime.title')}
+      icon={<Clock />}
+      onReset={reset('record_playtime', 'show_playtime', 'playtime_in_hours')}
+    >
+      <ToggleRow
+        label={t('settings.playtime.record')}
+        checked={settings.record_playtime}
+        onChange={record_playtime => save({ record_playtime })}
+      />
+      <ToggleRow
+        label={t('settings.playtime.show')}
+        checked={settings.show_playtime}
+        onChange={show_playtime => save({ show_playtime })}
+      />
+      <ToggleRow
+        label={t('settings.playtime.hours')}
+        checked={settings.playtime_in_hours}
+        onChange={playtime_in_hours => save({ playtime_in_hours })}
+      />
+    </SectionCard>
+  )
+}
+
+function DiscordCard({ settings, save, reset }: SettingsEditor) {
+  const t = useTranslate()
+  return (
+    <SectionCard title={t('settings.integrations.title')} icon={<Gamepad2 />} onReset={reset('discord_rpc')}>
+      <ToggleRow
+        label={t('settings.integrations.discord')}
+        description={t('settings.integrations.discordHint')}
+        checked={settings.discord_rpc}
+        onChange={discord_rpc => save({ discord_rpc })}
+      />
+    </SectionCard>
+  )
+}
+
+function FeaturedCard({ settings, save, reset }: SettingsEditor) {
+  const t = useTranslate()
+  return (
+    <SectionCard title={t('settings.featured.title')} icon={<Sparkles />} onReset={reset('show_featured')}>
+      <ToggleRow
+        label={t('settings.featured.show')}
+        description={t('settings.featured.showHint')}
+        checked={settings.show_featured}
+        onChange={show_featured => save({ show_featured })}
+      />
+    </SectionCard>
+  )
+}
+
+function CurseForgeCard({ settings, save, reset }: SettingsEditor) {
+  const t = useTranslate()
+  return (
+    <SectionCard title={t('settings.curseforge.title')} icon={<KeyRound />} onReset={reset('curseforge_api_key')}>
+      <FormField label={t('settings.curseforge.key')} hint={t('settings.curseforge.keyHint')}>
+        <OptionalTextField
+          type="password"
+          autoComplete="off"
+          aria-label={t('settings.curseforge.key')}
+          value={settings.curseforge_api_key}
+          onCommit={curseforge_api_key => save({ curseforge_api_key })}
+          placeholder="$2a$10$…"
+          className="font-mono text-xs"
+        />
+      </FormField>
+      <button
+        type="button"
+        onClick={() => void openExternal(curseforgeConsole).catch(() => {})}
+        className="self-start text-xs text-accent hover:underline"
+      >
+        {t('settings.curseforge.getKey')}
+      </button>
+    </SectionCard>
+  )
+}
+
+function CacheCard({ onError }: { onError: (text: string) => void }) {
+  const t = useTranslate()
+  const size = useNative('cache-size', () => call('cache_size'))
+  const clear = async () => {
+    await call('clear_cache').catch(error => onError(errorText(error)))
+    await size.reload()
+  }
+  return (
+    <SectionCard title={t('settings.cache.title')} icon={<HardDrive />}>
+      <InfoRow label={t('settings.cache.size')} value={size.value === undefined ? '…' : formatBytes(size.value)} />
+      <div className="flex items-center gap-4">
+        <p className="mr-auto text-2xs text-muted">{t('settings.cache.hint')}</p>
+        <Button onClick={clear} disabled={size.value === 0}>
+          {t('settings.cache.clear')}
+        </Button>
+      </div>
+    </SectionCard>
+  )
+}

@@ -1,0 +1,80 @@
+import { Check, Download, Package } from 'lucide-react'
+import { useTranslate } from '../../i18n/TranslationScope'
+import type { JavaInfo } from '../../native/records'
+import { call, errorText } from '../../native/transport'
+import { pushToast, removeToast, upsertProgressToast, useToasts } from '../../state/toasts'
+import { Button } from '../../ui/Button'
+import { FormField } from '../../ui/fields'
+import { InfoRow, SectionCard, Skeleton } from '../../ui/layout'
+import { RuntimeList } from '../../ui/RuntimeList'
+
+/** The versions that Minecraft's releases ask for. */
+const offered = [8, 17, 21, 25]
+const downloadToast = 'java-download'
+
+interface Props {
+  info: JavaInfo | undefined
+  onChanged: () => Promise<void>
+}
+
+export function RuntimesCard({ info, onChanged }: Props) {
+  const t = useTranslate()
+  // A download goes on when the view is left; its toast says that it does.
+  const downloading = useToasts(({ toasts }) => toasts.some(toast => toast.key === downloadToast))
+  const download = async (major: number) => {
+    upsertProgressToast(downloadToast, t('settings.java.downloading', { major }), null)
+    try {
+      await call('download_java', { major })
+      pushToast(t('settings.java.downloadedToast', { major }), 'success')
+    } catch (error) {
+      pushToast(errorText(error), 'error')
+    }
+    removeToast(downloadToast)
+    await onChanged()
+  }
+  const { version, major } = info?.system ?? {}
+  return (
+    <SectionCard title={t('settings.java.runtimes')} icon={<Package />}>
+      {!info ? (
+        <>
+          <Skeleton />
+          <Skeleton className="h-8" />
+          <Skeleton className="h-8" />
+        </>
+      ) : (
+        <div className="grid grid-cols-2 gap-x-10">
+          <div className="flex flex-col gap-4">
+            <FormField label={t('settings.java.downloaded')}>
+              {info.runtimes.length > 0 ? (
+                <RuntimeList runtimes={info.runtimes} onChanged={onChanged} />
+              ) : (
+                <p className="text-xs text-muted">{t('settings.java.none')}</p>
+              )}
+            </FormField>
+            <InfoRow
+              label={t('settings.java.system')}
+              value={info.system ? (version ?? `Java ${major ?? '?'}`) : t('settings.java.notFound')}
+            />
+          </div>
+          <FormField label={t('settings.java.download')} hint={t('settings.java.note')}>
+            <div className="grid grid-cols-2 gap-2">
+              {offered.map(version => {
+                const present = info.runtimes.some(runtime => runtime.major === version)
+                return (
+                  <Button
+                    key={version}
+                    icon={present ? <Check /> : <Download />}
+                    disabled={present || downloading}
+                    onClick={() => download(version)}
+                  >
+                    Java {version}
+                  </Button>
+                )
+              })}
+            </div>
+          </FormField>
+        </div>
+      )}
+    </SectionCard>
+  )
+}
