@@ -11,7 +11,7 @@ export function RuntimeList({ runtimes, onChanged }: { runtimes: JavaInstall[]; 
   const remove = async (path: string) => {
     try {
       await call('delete_java_runtime', { path })
-      pushToast(t('settings.java.deletedToast'))
+      pushToast(t('instanceSettings.java.runtimeDeleted'))
     } catch (error) {
       pushToast(errorText(error), 'error')
     }
@@ -27,14 +27,14 @@ export function RuntimeList({ runtimes, onChanged }: { runtimes: JavaInstall[]; 
           <span className="mr-auto truncate text-2xs text-muted tabular-nums">{version}</span>
           <IconButton
             icon={<FolderOpen />}
-            title={t('settings.java.openFolder')}
+            title={t('instanceSettings.java.openFolder')}
             size="sm"
             onClick={() => void call('reveal_path', { path }).catch(() => {})}
             className={whenPointedAt}
           />
           <IconButton
             icon={<Trash2 />}
-            title={t('settings.java.uninstall')}
+            title={t('instanceSettings.java.uninstall')}
             size="sm"
             danger
             onClick={() => void remove(path)}

@@ -1,9 +1,21 @@
-import { MemoryStick } from 'lucide-react'
+import { Trash2 } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { AccountStore, Instance, LauncherSettings, LaunchProgress, ModpackStatus } from '../../native/records'
+import { errorText } from '../../native/transport'
+import { pushToast } from '../../state/toasts'
 import { BackButton } from '../../ui/Button'
+import { ConfirmButton } from '../../ui/ConfirmButton'
+import { InstanceIcon } from '../../ui/images'
 import { SectionCard, TwoColumnLayout, View } from '../../ui/layout'
-import { MemoryRange } from '../../ui/memory'
+import { AccountCard } from './AccountCard'
+import { AutoJoinCard, useJoinTargets } from './AutoJoinCard'
+import { BrandingCard } from './BrandingCard'
+import { DetailsCard, NameField } from './DetailsCard'
+import { FeedsCard } from './FeedsCard'
+import { CommandsCard, GameWindowCard, MemoryCard } from './GameCards'
+import { JavaCard, JvmCard } from './JavaCards'
+import { QuickSettingsCard } from './QuickSettingsCard'
+import { VersionCard } from './VersionCard'
 
 export interface InstanceSettingsViewProps {
   instance: Instance
@@ -23,19 +35,61 @@ export interface InstanceSettingsViewProps {
   onError: (text: string) => void
 }
 
-export function InstanceSettingsView({ instance, settings, onBack, onSaveInstance }: InstanceSettingsViewProps) {
+/** What each card of this view works with. */
+export type CardProps = Pick<InstanceSettingsViewProps, 'instance' | 'settings' | 'onSaveInstance'>
+
+export function InstanceSettingsView(props: InstanceSettingsViewProps) {
+  const { instance, settings, accounts, onBack, onSaveInstance, onDelete, onError } = props
   const t = useTranslate()
+  const joinTargets = useJoinTargets(instance.id)
+  const card = { instance, settings, onSaveInstance }
+  const { featured, pack } = instance
   return (
-    <View title={instance.name} lead={<BackButton onClick={onBack} title={t('common.back')} />}>
+    <View
+      title={<NameField {...card} heading />}
+      subtitle={t('instanceSettings.subtitle')}
+      lead={
+        <>
+          <BackButton onClick={onBack} title={t('common.back')} />
+          <InstanceIcon value={instance.icon} size={44} />
+        </>
+      }
+    >
       <TwoColumnLayout>
-        <SectionCard title={t('instanceSettings.memory.title')} icon={<MemoryStick />}>
-          <MemoryRange
-            max={instance.max_memory_mb ?? settings.default_max_memory_mb}
-            min={instance.min_memory_mb ?? settings.default_min_memory_mb}
-            onChange={(max_memory_mb, min_memory_mb) => onSaveInstance({ max_memory_mb, min_memory_mb })}
-          />
-        </SectionCard>
+        <DetailsCard {...card} />
+        {(pack.kind === 'none' || !instance.modpack_locked) && <VersionCard {...card} />}
+        <AccountCard {...card} accounts={accounts.accounts} />
+        {(joinTargets.known || instance.auto_join) && <AutoJoinCard {...card} targets={joinTargets} />}
+        <MemoryCard {...card} />
+        <QuickSettingsCard {...card} />
+        <JavaCard {...card} />
+        <JvmCard {...card} />
+        <GameWindowCard {...card} />
+        <CommandsCard {...card} />
+        {!featured && <BrandingCard {...card} />}
+        {(featured || pack.kind === 'packwiz') && <FeedsCard {...card} />}
+        {!featured && <DangerCard onDelete={onDelete} onError={onError} />}
       </TwoColumnLayout>
     </View>
+  )
+}
+
+function DangerCard({ onDelete, onError }: Pick<InstanceSettingsViewProps, 'onDelete' | 'onError'>) {
+  const t = useTranslate()
+  const remove = async () => {
+    try {
+      await onDelete()
+      pushToast(t('instanceSettings.danger.deletedToast'))
+    } catch (error) {
+      onError(errorText(error))
+    }
+  }
+  return (
+    <SectionCard title={t('instanceSettings.danger.title')} icon={<Trash2 className="text-danger" />}>
+      <p className="text-xs text-muted">{t('instanceSettings.danger.desc')}</p>
+      <ConfirmButton variant="danger" confirm={t('instanceSettings.danger.confirmDelete')} onConfirm={remove}>
+        {t('instanceSettings.danger.deleteInstance')}
+      </ConfirmButton>
+    </SectionCard>
   )
 }

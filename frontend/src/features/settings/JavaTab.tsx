@@ -37,7 +37,7 @@ function PolicyCard({ settings, save, reset, info, scanning, onRescan }: PolicyP
     else if (value === 'custom') save({ java_policy: value, java_path: isRuntime ? null : java_path })
     else save({ java_policy: 'custom', java_path: value })
   }
-  const system = [t('settings.java.system'), info?.system?.major].filter(Boolean).join(' ')
+  const system = [t('instanceSettings.java.system'), info?.system?.major].filter(Boolean).join(' ')
   return (
     <SectionCard title={t('settings.java.policyTitle')} icon={<Coffee />} onReset={reset('java_policy', 'java_path')}>
       <FormField label={t('settings.java.which')} hint={t('settings.java.whichHint')}>
@@ -50,7 +50,7 @@ function PolicyCard({ settings, save, reset, info, scanning, onRescan }: PolicyP
               { value: 'auto', label: t('settings.java.auto') },
               ...(info?.system || choice === 'system' ? [{ value: 'system', label: system }] : []),
               ...runtimes.map(({ path, label }) => ({ value: path, label })),
-              { value: 'custom', label: t('settings.java.custom') },
+              { value: 'custom', label: t('instanceSettings.java.custom') },
             ]}
           />
           {info && (
@@ -61,12 +61,12 @@ function PolicyCard({ settings, save, reset, info, scanning, onRescan }: PolicyP
         </div>
       </FormField>
       {choice === 'custom' && (
-        <FormField label={t('settings.java.path')}>
+        <FormField label={t('instanceSettings.java.execPath')}>
           <OptionalTextField
-            aria-label={t('settings.java.path')}
+            aria-label={t('instanceSettings.java.execPath')}
             value={java_path}
             onCommit={path => save({ java_policy: 'custom', java_path: path })}
-            placeholder="/path/to/bin/java"
+            placeholder={t('instanceSettings.java.pathPlaceholder')}
             className="font-mono text-xs"
           />
         </FormField>

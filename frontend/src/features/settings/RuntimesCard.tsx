@@ -44,7 +44,7 @@ export function RuntimesCard({ info, onChanged }: Props) {
       ) : (
         <div className="grid grid-cols-2 gap-x-10">
           <div className="flex flex-col gap-4">
-            <FormField label={t('settings.java.downloaded')}>
+            <FormField label={t('instanceSettings.java.downloaded')}>
               {info.runtimes.length > 0 ? (
                 <RuntimeList runtimes={info.runtimes} onChanged={onChanged} />
               ) : (
@@ -52,7 +52,7 @@ export function RuntimesCard({ info, onChanged }: Props) {
               )}
             </FormField>
             <InfoRow
-              label={t('settings.java.system')}
+              label={t('instanceSettings.java.system')}
               value={info.system ? (version ?? `Java ${major ?? '?'}`) : t('settings.java.notFound')}
             />
           </div>

@@ -1,0 +1,54 @@
+import { Layers } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslate } from '../../i18n/TranslationScope'
+import { pushToast } from '../../state/toasts'
+import { Button } from '../../ui/Button'
+import { FormField } from '../../ui/fields'
+import { SectionCard } from '../../ui/layout'
+import { SegmentedControl } from '../../ui/SegmentedControl'
+import { loaders, versionFrom, versionText } from '../version-picker/loaders'
+import { VersionPicker, type VersionStatus } from '../version-picker/VersionPicker'
+import type { CardProps } from './InstanceSettingsView'
+
+/** A change of version takes an installation, so it is gathered here and applied as one. */
+export function VersionCard({ instance, onSaveInstance }: CardProps) {
+  const t = useTranslate()
+  const stored = loaders.find(({ kind }) => kind === instance.loader)!
+  const storedVersion = versionText(instance.loader_version)
+  const [loader, setLoader] = useState(stored)
+  const [mc, setMc] = useState(instance.minecraft_version)
+  const [loaderVersion, setLoaderVersion] = useState(storedVersion)
+  const [status, setStatus] = useState<VersionStatus>('ok')
+
+  const changed = loader !== stored || mc !== instance.minecraft_version || loaderVersion !== storedVersion
+  const apply = () => {
+    onSaveInstance({ minecraft_version: mc, loader: loader.kind, loader_version: versionFrom(loaderVersion) })
+    pushToast(t('instanceSettings.version.updatedToast'))
+  }
+  return (
+    <SectionCard title={t('instanceSettings.version.title')} icon={<Layers />}>
+      <FormField label={t('instanceSettings.version.modLoader')} hint={t('instanceSettings.version.modLoaderHint')}>
+        <SegmentedControl
+          size="sm"
+          value={loader.id}
+          onChange={id => {
+            setLoader(loaders.find(one => one.id === id)!)
+            setLoaderVersion('stable')
+          }}
+          options={loaders}
+        />
+      </FormField>
+      <VersionPicker loader={loader.id} {...{ mc, setMc, loaderVersion, setLoaderVersion }} onStatus={setStatus} />
+      <div className="flex items-center gap-4">
+        <p className="mr-auto text-2xs text-muted">{t('instanceSettings.version.modsNote')}</p>
+        <Button
+          variant={changed ? 'primary' : 'normal'}
+          disabled={!changed || mc === '' || status === 'unavailable' || status === 'checking'}
+          onClick={apply}
+        >
+          {t('instanceSettings.version.apply')}
+        </Button>
+      </div>
+    </SectionCard>
+  )
+}
