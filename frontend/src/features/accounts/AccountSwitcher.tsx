@@ -44,7 +44,7 @@ export function AccountSwitcher({ account, overridden, expired, onOpen }: Accoun
           <span className="truncate">{t(note)}</span>
         </span>
       </span>
-      <ChevronsUpDown className="size-3.5 shrink-0 text-muted" />
+      {!expired && !overridden && <ChevronsUpDown className="size-3.5 shrink-0 text-muted" />}
     </button>
   )
 }

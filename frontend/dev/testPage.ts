@@ -1,0 +1,40 @@
+import { act, type ReactElement } from 'react'
+import { createRoot } from 'react-dom/client'
+import { onTestFinished } from 'vitest'
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
+
+/** Shows something for the length of a test, as a user would have it. Controls are named by their label or text. */
+export async function showPage(element: ReactElement) {
+  const place = document.body.appendChild(document.createElement('div'))
+  const root = createRoot(place)
+  await act(async () => root.render(element))
+  onTestFinished(() => {
+    act(() => root.unmount())
+    place.remove()
+  })
+}
+
+export function control(name: string) {
+  const named = (one: Element) =>
+    [one.textContent, one.getAttribute('aria-label'), labelOf(one)].some(text => text?.trim() === name)
+  const found = [...document.querySelectorAll<HTMLElement>('button, input, textarea, [role=option]')].find(named)
+  if (!found) throw new Error(`nothing is called "${name}"`)
+  return found
+}
+
+const labelOf = (one: Element) =>
+  one.closest('label')?.textContent ?? document.getElementById(one.getAttribute('aria-labelledby') ?? '')?.textContent
+
+export const press = (name: string) => act(async () => control(name).click())
+
+/** Types the text in place of what a field holds, and leaves the field. */
+export async function enter(name: string, text: string) {
+  const field = control(name) as HTMLInputElement | HTMLTextAreaElement
+  await act(async () => {
+    field.focus()
+    Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')!.set!.call(field, text)
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  })
+  await act(async () => field.blur())
+}

@@ -1,0 +1,97 @@
+import { useState } from 'react'
+import { expect, test, vi } from 'vitest'
+import { accounts, instance, settings } from '../../../dev/fixtures'
+import { stubNative } from '../../../dev/stubNative'
+import { control, enter, press, showPage } from '../../../dev/testPage'
+import type { Instance } from '../../native/records'
+import { InstanceSettingsView } from './InstanceSettingsView'
+
+let now: Instance
+const onError = vi.fn()
+
+function Page({ stored }: { stored: Partial<Instance> }) {
+  const [record, setRecord] = useState(() => instance({ id: 'a', name: 'Castle', ...stored }))
+  now = record
+  return (
+    <InstanceSettingsView
+      instance={record}
+      settings={settings}
+      accounts={{ accounts, selected: 'a1' }}
+      modStatus={null}
+      maintaining={false}
+      progress={null}
+      onBack={() => {}}
+      onSaveInstance={fields => setRecord({ ...record, ...fields })}
+      onRefresh={() => {}}
+      onDelete={() => Promise.reject('the game is running')}
+      onError={onError}
+    />
+  )
+}
+
+const open = (stored: Partial<Instance> = {}) => {
+  stubNative({
+    list_worlds: () => [],
+    list_servers: () => [{ name: '', ip: 'play.example.org' }],
+    minecraft_versions: () => [{ id: '1.21.1', kind: 'release' }],
+    supported_loaders: () => ['vanilla', 'fabric'],
+    loader_versions: () => [{ version: '0.16.9', stable: true }],
+  })
+  return showPage(<Page stored={stored} />)
+}
+
+test.each<[string, string, Partial<Instance>]>([
+  ['Name', '  ', { name: 'Castle' }],
+  ['Name', ' Keep ', { name: 'Keep' }],
+  ['Arguments', ' -Da=1\n\t-Db  ', { extra_jvm_args: ['-Da=1', '-Db'] }],
+  ['Height', '900', { resolution: [1280, 900] }],
+  ['Notes', ' \n ', { notes: null }],
+])('%s: %j', async (field, text, saved) => {
+  await open({ notes: 'old' })
+  await enter(field, text)
+  expect(now).toMatchObject(saved)
+})
+
+test('switching an override off forgets it', async () => {
+  await open({ max_memory_mb: 8192, min_memory_mb: 8192, java_policy: 'custom', java_path: '/opt/java' })
+  await press('Override launcher default')
+  expect(now).toMatchObject({ max_memory_mb: null, min_memory_mb: null })
+  await press('Override launcher default')
+  expect(now).toMatchObject({ max_memory_mb: 4096, min_memory_mb: 512 })
+
+  await enter('Java executable path', '/usr/bin/java')
+  expect(now).toMatchObject({ java_policy: 'custom', java_path: '/usr/bin/java' })
+  await press('Java')
+  await press('Auto-download')
+  expect(now).toMatchObject({ java_policy: 'auto', java_path: null })
+})
+
+test('a choice that is gone is told', async () => {
+  await open({ account_override: 'gone', auto_join: { kind: 'world', folder: 'gone' } })
+  const warnings = [...document.querySelectorAll('[role=alert]')].map(one => one.textContent)
+  expect(warnings).toEqual([
+    'The chosen account no longer exists. Pick another, or this instance falls back to your selected account.',
+    'The chosen world or server no longer exists. Pick another.',
+  ])
+  await press('Join on play')
+  await press('Server: play.example.org')
+  expect(now.auto_join).toEqual({ kind: 'server', ip: 'play.example.org' })
+})
+
+test('a new version is applied as one change', async () => {
+  await open()
+  expect((control('Apply changes') as HTMLButtonElement).disabled).toBe(true)
+  await press('Vanilla')
+  expect(now.loader).toBe('fabric')
+  await press('Apply changes')
+  expect(now).toMatchObject({ loader: 'vanilla', minecraft_version: '1.21.1', loader_version: { channel: 'stable' } })
+})
+
+test('deleting asks first and says why it failed', async () => {
+  await open()
+  await press('Delete instance')
+  expect(onError).not.toHaveBeenCalled()
+  await press('Confirm delete')
+  expect(onError).toHaveBeenCalledWith('the game is running')
+  control('Delete instance')
+})

@@ -1,0 +1,65 @@
+import { act } from 'react'
+import { expect, onTestFinished, test } from 'vitest'
+import { settings } from '../../../dev/fixtures'
+import { stubNative } from '../../../dev/stubNative'
+import { control, enter, press, showPage } from '../../../dev/testPage'
+import type { LauncherSettings } from '../../native/records'
+import { flushSettings, patchSettings, receiveSettings, useSettings } from '../../state/settings'
+import { SettingsView } from './SettingsView'
+
+const Page = () => (
+  <SettingsView
+    settings={useSettings(state => state.settings)!}
+    onSaveSettings={patchSettings}
+    onError={() => {}}
+  />
+)
+
+const stored: LauncherSettings = { ...settings, default_max_memory_mb: 9216, theme: 'none of ours', accent_color: '#123456' }
+const now = () => useSettings.getState().settings!
+
+async function open() {
+  stubNative({ default_settings: () => settings, save_settings: () => null, java_info: () => Promise.reject('') })
+  receiveSettings(stored)
+  await showPage(<Page />)
+  onTestFinished(() => act(async () => void (await flushSettings())))
+}
+
+test('every change is kept at once, within its bounds', async () => {
+  await open()
+  await enter('Width', '1920')
+  expect(now().default_resolution).toEqual([1920, 720])
+  await enter('Height', '99999')
+  expect(now().default_resolution).toEqual([1920, 65535])
+  await enter('Width', '')
+  expect(now().default_resolution).toBeNull()
+  await enter('Maximum memory (-Xmx)', '2000000')
+  expect(now().default_max_memory_mb).toBe(16384)
+  await enter('Pre-launch command', '  gamemoded ')
+  expect(now().pre_launch_command).toBe('gamemoded')
+  await enter('Pre-launch command', '  ')
+  expect(now().pre_launch_command).toBeNull()
+})
+
+test('a theme brings its accent; an unknown one is left as it is', async () => {
+  await open()
+  await press('Launcher')
+  expect((control('Match system') as HTMLInputElement).checked).toBe(true)
+  expect(now().theme).toBe('none of ours')
+  await press('Ocean')
+  expect(now()).toMatchObject({ theme: 'ambrel-ocean', accent_color: '#06b6d4' })
+  await press('OLED (true black)')
+  expect(now()).toMatchObject({ theme: 'ambrel-dark', accent_color: null })
+})
+
+test('resetting everything asks first, and keeps what the user has made', async () => {
+  await open()
+  const own = { selected_instance: 'mine', instance_folders: [], last_version: '0.1' }
+  patchSettings(own)
+  await press('Launcher')
+  await press('Reset all to defaults')
+  expect(now().default_max_memory_mb).toBe(9216)
+  expect(document.activeElement?.textContent).toBe('Cancel') // a key held down does not confirm
+  await press('Confirm reset')
+  expect(now()).toEqual({ ...settings, ...own })
+})
