@@ -4,6 +4,7 @@
 #include "desktop/app_state.h"
 #include "desktop/calls/window.h"
 #include "desktop/commands/all.h"
+#include "desktop/main_thread.h"
 #include "desktop/web_view.h"
 
 namespace desktop {
@@ -27,7 +28,8 @@ std::vector<std::filesystem::path> image_folders(const std::filesystem::path& ro
 }  // namespace
 
 Window::Window(GtkApplication* application, AppState& state, bool automation)
-    : scheme_(image_folders(state.launcher.paths.root()), drops_),
+    : events_(state.events),
+      scheme_(image_folders(state.launcher.paths.root()), drops_),
       dispatcher_(all_commands(), {&state, this}),
       bridge_(dispatcher_, state.events),
       window_(GTK_WINDOW(gtk_application_window_new(application))),
@@ -54,8 +56,10 @@ Window::Window(GtkApplication* application, AppState& state, bool automation)
 void Window::watch_window(AppState& state) {
     const auto closing = +[](GtkWidget*, GdkEvent*, gpointer self) -> gboolean {
         auto* window = static_cast<Window*>(self);
-        if (!window->hides_on_close_ || !window->hides_on_close_()) return FALSE;
+        const bool stays = window->hides_on_close_ && window->hides_on_close_();
+        if (!stays && window->page_has_saved_) return FALSE;
         window->hide();
+        if (!stays) window->let_page_save();
         return TRUE;
     };
     g_signal_connect(window_, "delete-event", G_CALLBACK(closing), this);
@@ -79,6 +83,13 @@ void Window::watch_view(AppState& state) {
         if (event == WEBKIT_LOAD_STARTED) static_cast<AppState*>(data)->startup_input.page_left();
     };
     g_signal_connect(view_, "load-changed", G_CALLBACK(loading), &state);
+}
+
+void Window::let_page_save() {
+    constexpr unsigned patience = 2000;  // milliseconds: a page that hangs does not keep the launcher open
+    page_has_saved_ = true;
+    events_.emit(event::window_closing, patience);
+    on_main_thread_after(patience, [this] { close(); });
 }
 
 void Window::show() {

@@ -24,7 +24,7 @@ public:
     void minimize();
     void toggle_maximized();
     bool is_maximized() const;
-    void close();       // as the user's own closing
+    void close();       // as the user's own closing: the first time, the page may save before
     void begin_move();  // follows the pointer while its button is held
 
     // Asked when the window is about to close; true keeps it, hidden.
@@ -36,6 +36,9 @@ private:
     void watch_window(AppState&);
     void watch_view(AppState&);
 
+    void let_page_save();
+
+    Events& events_;
     Drops drops_;
     PageScheme scheme_;
     Dispatcher dispatcher_;
@@ -44,6 +47,7 @@ private:
     WebKitWebView* view_;
     GdkEventButton last_press_{};
     std::function<bool()> hides_on_close_;
+    bool page_has_saved_ = false;
 };
 
 }  // namespace desktop

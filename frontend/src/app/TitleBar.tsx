@@ -2,17 +2,8 @@ import { Copy, Minus, Square, X } from 'lucide-react'
 import { useEffect, useState, type MouseEvent, type ReactNode } from 'react'
 import { useTranslate } from '../i18n/TranslationScope'
 import { call, isDesktopShell, on } from '../native/transport'
-import { flushInstances } from '../state/instances'
-import { flushSettings } from '../state/settings'
 
 const ignore = () => {}
-
-/** Closes the window, or hides it in the tray, once every edit is saved; a save that hangs does not keep it open. */
-export async function closeWindow() {
-  const saved = Promise.all([flushSettings(), flushInstances()])
-  await Promise.race([saved, new Promise(done => setTimeout(done, 2000))])
-  await call('window_close').catch(ignore)
-}
 
 /** The window has no frame of its own: this bar moves it. */
 export function TitleBar() {
@@ -61,7 +52,7 @@ function WindowButtons() {
         maximized ? <Copy size={12} className="-scale-x-100" /> : <Square size={11} />,
         () => call('window_toggle_maximized'),
       )}
-      {button(t('common.close'), <X size={15} />, closeWindow, 'hover:bg-[#e5484d] hover:text-white')}
+      {button(t('common.close'), <X size={15} />, () => call('window_close'), 'hover:bg-[#e5484d] hover:text-white')}
     </>
   )
 }

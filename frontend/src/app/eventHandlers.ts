@@ -4,19 +4,19 @@ import { call, on } from '../native/transport'
 import { checkSessions, receiveAccounts, setSignIn, startMicrosoftLogin } from '../state/accounts'
 import {
   deleteInstance,
+  flushInstances,
   refreshInstances,
   refreshModStatus,
   selectInstance,
   useInstances,
 } from '../state/instances'
 import { dropProgress, join, leave, setProgress, useOperations } from '../state/operations'
-import { getSettings } from '../state/settings'
+import { flushSettings, getSettings } from '../state/settings'
 import { pushToast, removeToast } from '../state/toasts'
 import { showError, showView } from '../state/ui'
 import { openLog } from './dialogs'
 import { say } from './say'
 import { openShare, runCommandLine } from './startupInput'
-import { closeWindow } from './TitleBar'
 
 const ignore = () => {}
 const isSelected = (id: string) => useInstances.getState().selectedId === id
@@ -29,7 +29,7 @@ function gameStarted(id: string) {
   const settings = getSettings()
   if (settings?.console_on_launch) openLog(id, true)
   if (settings?.launch_behavior === 'hide') call('window_minimize').catch(ignore)
-  if (settings?.launch_behavior === 'quit') void closeWindow()
+  if (settings?.launch_behavior === 'quit') call('window_close').catch(ignore)
 }
 
 function gameExited({ instance_id: id, code, error, needs_relogin, cancelled }: ExitInfo) {
@@ -111,6 +111,12 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
       selectInstance(instance.id)
       showView('play')
     }
+  },
+
+  'window://closing': async () => {
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // saves the text of a field
+    await Promise.all([flushSettings(), flushInstances()])
+    call('window_close').catch(ignore)
   },
 
   'auth://microsoft': event => {
