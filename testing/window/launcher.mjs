@@ -156,7 +156,10 @@ export async function startLauncher(t, { args = [], program = binary, desktop, .
 
   const find = async (selector, text = '') => {
     const script = `return [...document.querySelectorAll(arguments[0])].find((e) => e.textContent.includes(arguments[1])) ?? null`
-    return session('POST', 'execute/sync', { script, args: [selector, text] })
+    return session('POST', 'execute/sync', { script, args: [selector, text] }).catch((error) => {
+      if (!/stale/.test(error.kind)) throw error // it left the page on its way here
+      return null
+    })
   }
   const waitFor = (selector, text) => until(`${selector} ${text ?? ''}`, () => find(selector, text))
   const elementPath = async (selector, text) => `element/${Object.values(await waitFor(selector, text))[0]}`

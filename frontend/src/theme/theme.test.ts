@@ -39,7 +39,7 @@ test('a theme sets its class, and only "system" follows the system', () => {
   look('no such theme')
   expect(classes()).toBe('')
   const stop = look('system')
-  expect(classes()).toBe('')
+  expect(classes()).toBe('theme-dark')
   light = true
   changed()
   expect(classes()).toBe('theme-light')

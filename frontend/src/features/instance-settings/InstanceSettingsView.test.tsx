@@ -1,43 +1,43 @@
-import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { accounts, instance, settings } from '../../../dev/fixtures'
 import { stubNative } from '../../../dev/stubNative'
 import { control, enter, press, showPage } from '../../../dev/testPage'
 import type { Instance } from '../../native/records'
+import { patchInstance, receiveInstances, useInstances } from '../../state/instances'
 import { InstanceSettingsView } from './InstanceSettingsView'
 
-let now: Instance
 const onError = vi.fn()
+const now = () => useInstances.getState().instances[0]!
 
-function Page({ stored }: { stored: Partial<Instance> }) {
-  const [record, setRecord] = useState(() => instance({ id: 'a', name: 'Castle', ...stored }))
-  now = record
-  return (
-    <InstanceSettingsView
-      instance={record}
-      settings={settings}
-      accounts={{ accounts, selected: 'a1' }}
-      modStatus={null}
-      maintaining={false}
-      progress={null}
-      onBack={() => {}}
-      onSaveInstance={fields => setRecord({ ...record, ...fields })}
-      onRefresh={() => {}}
-      onDelete={() => Promise.reject('the game is running')}
-      onError={onError}
-    />
-  )
-}
+const Page = () => (
+  <InstanceSettingsView
+    instance={useInstances(state => state.instances[0]!)}
+    settings={settings}
+    accounts={{ accounts, selected: 'a1' }}
+    modStatus={null}
+    maintaining={false}
+    progress={null}
+    onBack={() => {}}
+    onSaveInstance={fields => patchInstance(now().id, fields)}
+    onRefresh={() => {}}
+    onDelete={() => Promise.reject('the game is running')}
+    onError={onError}
+  />
+)
 
-const open = (stored: Partial<Instance> = {}) => {
+let opened = 0
+
+function open(stored: Partial<Instance> = {}) {
   stubNative({
+    update_instance: () => null,
     list_worlds: () => [],
     list_servers: () => [{ name: '', ip: 'play.example.org' }],
     minecraft_versions: () => [{ id: '1.21.1', kind: 'release' }],
     supported_loaders: () => ['vanilla', 'fabric'],
     loader_versions: () => [{ version: '0.16.9', stable: true }],
   })
-  return showPage(<Page stored={stored} />)
+  receiveInstances([instance({ id: `a${++opened}`, name: 'Castle', ...stored })])
+  return showPage(<Page />)
 }
 
 test.each<[string, string, Partial<Instance>]>([
@@ -49,21 +49,21 @@ test.each<[string, string, Partial<Instance>]>([
 ])('%s: %j', async (field, text, saved) => {
   await open({ notes: 'old' })
   await enter(field, text)
-  expect(now).toMatchObject(saved)
+  expect(now()).toMatchObject(saved)
 })
 
 test('switching an override off forgets it', async () => {
   await open({ max_memory_mb: 8192, min_memory_mb: 8192, java_policy: 'custom', java_path: '/opt/java' })
   await press('Override launcher default')
-  expect(now).toMatchObject({ max_memory_mb: null, min_memory_mb: null })
+  expect(now()).toMatchObject({ max_memory_mb: null, min_memory_mb: null })
   await press('Override launcher default')
-  expect(now).toMatchObject({ max_memory_mb: 4096, min_memory_mb: 512 })
+  expect(now()).toMatchObject({ max_memory_mb: 4096, min_memory_mb: 512 })
 
   await enter('Java executable path', '/usr/bin/java')
-  expect(now).toMatchObject({ java_policy: 'custom', java_path: '/usr/bin/java' })
+  expect(now()).toMatchObject({ java_policy: 'custom', java_path: '/usr/bin/java' })
   await press('Java')
   await press('Auto-download')
-  expect(now).toMatchObject({ java_policy: 'auto', java_path: null })
+  expect(now()).toMatchObject({ java_policy: 'auto', java_path: null })
 })
 
 test('a choice that is gone is told', async () => {
@@ -75,16 +75,16 @@ test('a choice that is gone is told', async () => {
   ])
   await press('Join on play')
   await press('Server: play.example.org')
-  expect(now.auto_join).toEqual({ kind: 'server', ip: 'play.example.org' })
+  expect(now().auto_join).toEqual({ kind: 'server', ip: 'play.example.org' })
 })
 
 test('a new version is applied as one change', async () => {
   await open()
   expect((control('Apply changes') as HTMLButtonElement).disabled).toBe(true)
   await press('Vanilla')
-  expect(now.loader).toBe('fabric')
+  expect(now().loader).toBe('fabric')
   await press('Apply changes')
-  expect(now).toMatchObject({ loader: 'vanilla', minecraft_version: '1.21.1', loader_version: { channel: 'stable' } })
+  expect(now()).toMatchObject({ loader: 'vanilla', minecraft_version: '1.21.1', loader_version: { channel: 'stable' } })
 })
 
 test('deleting asks first and says why it failed', async () => {

@@ -21,8 +21,8 @@ const now = () => useSettings.getState().settings!
 async function open() {
   stubNative({ default_settings: () => settings, save_settings: () => null, java_info: () => Promise.reject('') })
   receiveSettings(stored)
-  await showPage(<Page />)
   onTestFinished(() => act(async () => void (await flushSettings())))
+  await showPage(<Page />)
 }
 
 test('every change is kept at once, within its bounds', async () => {
@@ -55,7 +55,7 @@ test('a theme brings its accent; an unknown one is left as it is', async () => {
 test('resetting everything asks first, and keeps what the user has made', async () => {
   await open()
   const own = { selected_instance: 'mine', instance_folders: [], last_version: '0.1' }
-  patchSettings(own)
+  act(() => patchSettings(own))
   await press('Launcher')
   await press('Reset all to defaults')
   expect(now().default_max_memory_mb).toBe(9216)

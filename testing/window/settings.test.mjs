@@ -1,0 +1,82 @@
+// What a player changes is there again after a restart: in the settings, in an instance, and among the accounts.
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { startDesktop, startLauncher, startServices } from './launcher.mjs'
+
+const [tab, enter, right, down] = ['\uE004', '\uE007', '\uE014', '\uE015']
+
+test('settings are changed by keyboard alone and stay changed', async (t) => {
+  const services = { ...(await startServices(t)), 'ms-application-id': '' }
+  const desktop = await startDesktop(t, { services })
+  const app = await startLauncher(t, { desktop })
+  await app.call('create_custom_instance', { name: 'Castle', minecraftVersion: '1.20.1', loader: 'vanilla', loaderVersion: 'stable' })
+  await app.inPage(() => location.reload())
+
+  /** Moves the focus on until it is on the control with this name. */
+  const reach = async (name) => {
+    for (let presses = 0; presses < 80; presses++) {
+      const focused = await app.inPage(() => {
+        const focus = document.activeElement
+        const label = document.getElementById(focus.getAttribute('aria-labelledby')) ?? focus.labels?.[0]
+        return [focus.ariaLabel, focus.textContent.trim(), focus.title, label?.textContent]
+      })
+      if (focused.includes(name)) return
+      await app.press(tab)
+    }
+    throw new Error(`no way to ${name}`)
+  }
+  const open = async (...names) => {
+    for (const name of names) {
+      await reach(name)
+      await app.press(enter)
+    }
+  }
+  const write = async (name, text) => {
+    await reach(name)
+    for (const key of text) await app.press(key)
+    await app.press(tab)
+  }
+
+  await app.waitFor('button', 'Add one to play')
+  await open('Manage accounts')
+  await app.waitFor('[role=dialog]', 'No accounts yet')
+  await open('Sign in with Microsoft')
+  await app.waitFor('[role=alert]', 'Offline accounts work')
+  await app.screenshot('sign-in-refused.png')
+  await write('Username', 'Juniper')
+  await open('Add')
+  await app.waitFor('[role=dialog] li', 'Juniper')
+  await app.press('\uE00C')
+  await app.waitUntilGone('[role=dialog]')
+
+  await open('Settings')
+  await write('Width', '1600')
+  await write('Post-exit command', 'true')
+  await reach('Defaults')
+  await app.press(right)
+  await app.press(right)
+  await reach('Grey (default)')
+  for (let steps = 0; steps < 2; steps++) await app.press(down)
+  await app.waitFor('.theme-ocean')
+  await app.screenshot('settings.png')
+
+  await open('Open instance settings')
+  await open('Override launcher default')
+  await write('Notes', 'Bring a bed')
+  await reach('Preset')
+  for (const key of [down, down, enter]) await app.press(key)
+  await app.screenshot('instance-settings.png')
+  await reach('Pre-launch command')
+  for (const key of 'true') await app.press(key) // and the window closes with the cursor in the field
+
+  await app.quit()
+  const again = await startLauncher(t, { desktop })
+  await again.waitFor('.theme-ocean')
+  await again.waitFor('button', 'Juniper')
+  const settings = await again.call('get_settings')
+  assert.deepEqual(settings.default_resolution, [1600, 720])
+  assert.deepEqual([settings.post_exit_command, settings.accent_color], ['true', '#06b6d4'])
+  const [castle] = await again.call('get_instances')
+  assert.deepEqual([castle.notes, castle.max_memory_mb, castle.pre_launch_command], ['Bring a bed', settings.default_max_memory_mb, 'true'])
+  assert.equal(castle.extra_jvm_args[0], '-XX:+UseG1GC')
+})
