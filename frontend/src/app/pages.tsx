@@ -3,40 +3,47 @@ import { InstancesView } from '../features/instances/InstancesView'
 import { PlayView } from '../features/play/PlayView'
 import { SettingsView } from '../features/settings/SettingsView'
 import { errorText } from '../native/transport'
-import { useAccounts } from '../state/accounts'
+import { activeAccount, useAccounts } from '../state/accounts'
 import { deleteInstance, patchInstance, refreshInstances, selectInstance, useInstances } from '../state/instances'
 import { cancelOperation, launchInstance, stopGame, useOperations } from '../state/operations'
 import { patchSettings, useSettings } from '../state/settings'
 import { openInstanceSettings, showError, showView, useUi } from '../state/ui'
-import { openAddInstance } from './dialogs'
+import { openAccounts, openAddInstance } from './dialogs'
 
 // Each page gives a view what it shows and does what it asks for, so that views know neither stores nor each other.
 
 const report = (error: unknown) => showError(errorText(error))
 
+const showInstance = (id: string) => {
+  selectInstance(id)
+  showView('play')
+}
+
 export function InstancesPage() {
   const { instances, selectedId } = useInstances()
-  const { running, maintaining, working, install } = useOperations()
+  const running = useOperations(state => state.running)
+  const maintaining = useOperations(state => state.maintaining)
+  const working = useOperations(state => state.working)
+  const installingId = useOperations(state => state.install?.instanceId ?? null)
+  const accountName = useAccounts(state => activeAccount(state.accounts)?.username ?? null)
   const settings = useSettings(state => state.settings)
   return (
     <InstancesView
       instances={instances}
       showFeatured={settings?.show_featured ?? true}
       folders={settings?.instance_folders ?? []}
-      settingsAccent={settings?.accent_color ?? null}
       selectedId={selectedId}
       runningIds={running}
       maintainingIds={maintaining}
       workingIds={working}
-      installingId={install?.instanceId ?? null}
+      installingId={installingId}
+      accountName={accountName}
       onSaveFolders={instance_folders => patchSettings({ instance_folders })}
       onSaveInstance={patchInstance}
-      onSelect={id => {
-        selectInstance(id)
-        showView('play')
-      }}
+      onSelect={showInstance}
       onOpenSettings={openInstanceSettings}
       onAdd={openAddInstance}
+      onAddAccount={openAccounts}
       onPlay={id => void launchInstance(id)}
       onDelete={id => void deleteInstance(id).catch(report)}
     />

@@ -43,9 +43,12 @@ function draw(seed: string) {
   const [far, middle, near] = [hills(random, 10, 3), hills(random, 6, 2.5), hills(random, 3, 1.4)]
   let stars = ''
   for (let i = 0; i < 16; i++) stars += square(Math.round(random() * 360), Math.round(random() * 60), 1.5)
+  const column = 15 + Math.floor(random() * 30)
+  const below = [column, column + 1, column + 2]
+  const horizon = ground - Math.max(...below.map(i => Math.max(far[i]!, middle[i]! + 5))) * block // a tree has 5
   return {
     stars,
-    sun: { x: 90 + random() * 180, y: 14 + random() * 18 },
+    sun: { x: column * block, y: Math.max(8, horizon - 15 - random() * 20) },
     far: outline(far),
     middle: outline(middle) + trees(random, middle),
     near: outline(near),
@@ -66,9 +69,9 @@ export const Landscape = memo(function Landscape({ seed, className = '' }: { see
       <path d={stars} opacity="0.5" />
       <path d={square(sun.x - 6, sun.y - 6, 30)} opacity="0.15" />
       <path d={square(sun.x, sun.y, 18)} opacity="0.85" />
-      <path d={far} opacity="0.22" />
-      <path d={middle} opacity="0.35" />
-      <path d={near} className="fill-ink-850" />
+      <path d={far} style={{ fill: 'color-mix(in oklab, currentColor 32%, var(--color-ink-900))' }} />
+      <path d={middle} style={{ fill: 'color-mix(in oklab, currentColor 62%, var(--color-ink-900))' }} />
+      <path d={near} className="fill-(--ground,var(--color-ink-850))" />
     </svg>
   )
 })

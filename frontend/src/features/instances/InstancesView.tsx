@@ -1,67 +1,306 @@
-import { LayoutGrid, Plus } from 'lucide-react'
+import { FolderPlus, LayoutGrid, Plus, Rows3, Search, Sparkles, X } from 'lucide-react'
+import { useMemo, useState, type DragEvent, type KeyboardEvent } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Instance, InstanceFolder } from '../../native/records'
 import { Button } from '../../ui/Button'
-import { InstanceIcon } from '../../ui/images'
-import { EmptyState, View } from '../../ui/layout'
-import { loaderLabel } from '../version-picker/loaders'
+import { ConfirmDialog } from '../../ui/Dialog'
+import { View } from '../../ui/layout'
+import type { Anchor } from '../../ui/popup'
+import { SegmentedControl } from '../../ui/SegmentedControl'
+import { allTags, arrange, dropIndexFor, newFolder } from './arrange'
+import { CardMenu } from './CardMenu'
+import { FolderSection } from './FolderSection'
+import { Chip, InstanceCard, type CardActions } from './InstanceCard'
+import { followArrows } from './keys'
+import { Welcome } from './Welcome'
 
 export interface InstancesViewProps {
   instances: Instance[]
   showFeatured: boolean
   folders: InstanceFolder[]
-  settingsAccent: string | null
   selectedId: string | null
   runningIds: ReadonlySet<string>
   maintainingIds: ReadonlySet<string>
   workingIds: ReadonlySet<string>
   /** The instance that a pack install is making. */
   installingId: string | null
+  /** The name of the account that plays. */
+  accountName: string | null
   onSaveFolders: (folders: InstanceFolder[]) => void
   onSaveInstance: (id: string, fields: Partial<Instance>) => void
   /** Selects and shows the play view. */
   onSelect: (id: string) => void
   onOpenSettings: (id: string) => void
   onAdd: () => void
+  onAddAccount: () => void
   onPlay: (id: string) => void
   onDelete: (id: string) => void
 }
 
-export function InstancesView({ instances, selectedId, onSelect, onAdd }: InstancesViewProps) {
+export function InstancesView(props: InstancesViewProps) {
+  const { folders, selectedId, runningIds, maintainingIds, workingIds, installingId, onSaveFolders, onAdd } = props
+  const { onSaveInstance, onSelect, onOpenSettings } = props
   const t = useTranslate()
-  const add = (
-    <Button variant="primary" icon={<Plus />} onClick={onAdd}>
-      {t('instances.newInstance')}
-    </Button>
+  const [compact, setCompact] = useCompactMode()
+  const [search, setSearch] = useState('')
+  const [tag, setTag] = useState<string | null>(null)
+  const [menu, setMenu] = useState<{ id: string; anchor: Anchor } | null>(null)
+  const [renaming, setRenaming] = useState<string | null>(null)
+  const [deleting, setDeleting] = useState<string | null>(null)
+  const [draggedId, setDraggedId] = useState<string | null>(null)
+  /** The folder below a dragged card, null for none of them; undefined away from all sections. */
+  const [over, setOver] = useState<string | null>()
+
+  const actions = useMemo<CardActions>(
+    () => ({
+      select: onSelect,
+      openSettings: onOpenSettings,
+      save: onSaveInstance,
+      rename: setRenaming,
+      openMenu: (id, anchor) => setMenu({ id, anchor }),
+      filterBy: setTag,
+      drag: id => {
+        setDraggedId(id)
+        setOver(undefined)
+      },
+    }),
+    [onSelect, onOpenSettings, onSaveInstance],
   )
+
+  const instances = props.showFeatured ? props.instances : props.instances.filter(instance => !instance.featured)
+  const tags = allTags(instances)
+  const sections = arrange(instances, folders, { tag, search })
+  const find = (id: string | null) => instances.find(instance => instance.id === id)
+
+  const changeFolder = (id: string, fields: Partial<InstanceFolder>) =>
+    onSaveFolders(folders.map(folder => (folder.id === id ? { ...folder, ...fields } : folder)))
+  const addFolder = () => {
+    const folder = newFolder(t('instances.newFolder'))
+    onSaveFolders([...folders, folder])
+    setRenaming(folder.id)
+    return folder.id
+  }
+  const deleteFolder = (id: string) => {
+    for (const instance of props.instances) if (instance.folder_id === id) onSaveInstance(instance.id, { folder_id: null })
+    onSaveFolders(folders.filter(folder => folder.id !== id))
+  }
+  const sectionOf = ({ folder_id }: Instance) => (folders.some(folder => folder.id === folder_id) ? folder_id : null)
+
+  const dragged = find(draggedId)
+  const isTarget = (folder: string | null) => dragged !== undefined && over === folder && sectionOf(dragged) !== folder
+  const dropProps = (folder: string | null) => ({
+    onDragOver: (event: DragEvent) => {
+      if (!dragged) return
+      event.preventDefault()
+      event.stopPropagation()
+      setOver(folder)
+    },
+    onDrop: (event: DragEvent) => {
+      event.preventDefault()
+      if (dragged && isTarget(folder)) onSaveInstance(dragged.id, { folder_id: folder })
+    },
+  })
+
+  const cards = (list: Instance[], folder?: string | null) => {
+    const items = list.map(instance => (
+      <InstanceCard
+        key={instance.id}
+        instance={instance}
+        compact={compact}
+        selected={instance.id === selectedId}
+        running={runningIds.has(instance.id)}
+        busy={
+          !maintainingIds.has(instance.id) && !workingIds.has(instance.id) ? null
+          : instance.id === installingId ? 'downloading'
+          : 'updating'
+        }
+        renaming={instance.id === renaming}
+        dragged={instance.id === draggedId}
+        actions={actions}
+      />
+    ))
+    if (dragged && folder !== undefined && isTarget(folder))
+      items.splice(
+        dropIndexFor(list, dragged),
+        0,
+        <li
+          key="drop"
+          className="fade-in grid min-h-13 place-items-center rounded-card border-2 border-dashed border-ambrel-500/60 bg-ambrel-500/8 text-xs font-medium text-accent"
+        >
+          {t('instances.dropHere')}
+        </li>,
+      )
+    return items
+  }
+  const list = `density-swap grid ${compact ? 'grid-cols-[repeat(auto-fill,minmax(215px,1fr))] gap-2' : 'grid-cols-[repeat(auto-fill,minmax(196px,1fr))] gap-3'}`
+  const mode = compact ? 'compact' : 'grid'
+
+  const press = (event: KeyboardEvent<HTMLElement>) => {
+    const card = (event.target as HTMLElement).closest<HTMLElement>('.instance-card')
+    const instance = find(card?.dataset.stop ?? null)
+    if (event.target instanceof HTMLInputElement) return
+    if (followArrows(event)) event.preventDefault()
+    else if (!instance || !card) return
+    else if (event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey)) {
+      event.preventDefault()
+      setMenu({ id: instance.id, anchor: card.getBoundingClientRect() })
+    } else if (event.key === 'F2' && !instance.featured) setRenaming(instance.id)
+    else if (event.key === 'Delete' && !instance.featured) setDeleting(instance.id)
+  }
+
+  if (instances.length === 0)
+    return <Welcome accountName={props.accountName} onAdd={onAdd} onAddAccount={props.onAddAccount} />
+
+  const menuInstance = find(menu?.id ?? null)
+  const deletingInstance = find(deleting)
   return (
-    <View title={t('instances.title')} actions={instances.length > 0 && add}>
-      {instances.length === 0 ? (
-        <EmptyState icon={<LayoutGrid />} title={t('instances.empty')}>
-          {add}
-        </EmptyState>
-      ) : (
-        <ul className="stagger grid grid-cols-[repeat(auto-fill,minmax(196px,1fr))] gap-3">
-          {instances.map(({ id, name, icon, loader, minecraft_version }) => (
-            <li key={id}>
+    <View
+      title={t('instances.title')}
+      actions={
+        <>
+          <label className="relative w-44 min-w-0 shrink">
+            <Search className="pointer-events-none absolute top-2 left-2.5 size-4 text-muted" />
+            <input
+              type="search"
+              value={search}
+              onChange={event => setSearch(event.target.value)}
+              placeholder={t('common.search')}
+              aria-label={t('common.search')}
+              className="field w-full pl-8!"
+            />
+          </label>
+          <SegmentedControl
+            value={mode}
+            onChange={id => setCompact(id === 'compact')}
+            options={[
+              { id: 'grid', icon: <LayoutGrid />, title: t('instances.gridView') },
+              { id: 'compact', icon: <Rows3 />, title: t('instances.compactView') },
+            ]}
+          />
+          <Button icon={<FolderPlus />} onClick={() => void addFolder()}>
+            {t('instances.newFolder')}
+          </Button>
+          <Button variant="primary" icon={<Plus />} onClick={onAdd}>
+            {t('instances.newInstance')}
+          </Button>
+        </>
+      }
+    >
+      <div className="flex min-h-full flex-col gap-6" onKeyDown={press} onDragOver={() => setOver(undefined)}>
+        {tags.length > 0 && (
+          <div className="-mb-1 flex flex-wrap gap-1.5">
+            {tags.map(one => (
+              <Chip key={one} chosen={one === tag} onClick={() => setTag(one === tag ? null : one)}>
+                {one}
+              </Chip>
+            ))}
+            {tag !== null && (
+              <Button variant="quiet" size="sm" icon={<X />} onClick={() => setTag(null)}>
+                {t('instances.clear')}
+              </Button>
+            )}
+          </div>
+        )}
+
+        {sections.featured.length > 0 && (
+          <section>
+            <h2 className="mb-3 flex items-center gap-2 font-semibold text-soft">
+              <Sparkles className="size-4 text-accent" />
+              {t('instances.featured')}
+            </h2>
+            <ul key={mode} className={list}>
+              {cards(sections.featured)}
+            </ul>
+          </section>
+        )}
+
+        <section {...dropProps(null)}>
+          <h2 className="mb-3 font-semibold text-soft">{t('instances.yours')}</h2>
+          <ul key={mode} className={list}>
+            {cards(sections.unfiled, null)}
+            <li className="flex">
               <button
                 type="button"
-                aria-pressed={id === selectedId}
-                onClick={() => onSelect(id)}
-                className="hover-lift flex w-full flex-col gap-3 rounded-card border border-edge bg-ink-850 p-4 text-left shadow-card aria-pressed:border-ambrel-500/60"
+                data-stop
+                onClick={onAdd}
+                className={`flex flex-1 items-center justify-center gap-2 rounded-card border border-dashed border-fg/20 font-medium text-muted transition-colors hover:border-ambrel-500/60 hover:bg-ambrel-500/5 hover:text-accent ${compact ? 'min-h-13' : 'min-h-26 flex-col'}`}
               >
-                <InstanceIcon value={icon} size={56} />
-                <span className="min-w-0 self-stretch">
-                  <span className="block truncate text-base font-semibold text-fg">{name}</span>
-                  <span className="block text-xs text-muted">
-                    {loaderLabel(loader)} {minecraft_version}
-                  </span>
-                </span>
+                <Plus className={compact ? 'size-4' : 'size-6'} />
+                {t('instances.newInstance')}
               </button>
             </li>
-          ))}
-        </ul>
+          </ul>
+        </section>
+
+        {sections.folders.map(({ folder, instances: inside }) => (
+          <FolderSection
+            key={folder.id}
+            folder={folder}
+            count={inside.length}
+            open={!folder.collapsed || search !== ''}
+            target={isTarget(folder.id)}
+            dropProps={dropProps(folder.id)}
+            renaming={folder.id === renaming}
+            onRename={on => setRenaming(on ? folder.id : null)}
+            onChange={fields => changeFolder(folder.id, fields)}
+            onDelete={() => deleteFolder(folder.id)}
+          >
+            {inside.length > 0 || isTarget(folder.id) ? (
+              <ul key={mode} className={list}>
+                {cards(inside, folder.id)}
+              </ul>
+            ) : (
+              <p className="p-3 text-center text-xs text-muted">{t('instances.emptyFolder')}</p>
+            )}
+          </FolderSection>
+        ))}
+      </div>
+
+      {menu && menuInstance && (
+        <CardMenu
+          instance={menuInstance}
+          anchor={menu.anchor}
+          folders={folders}
+          running={runningIds.has(menu.id)}
+          actions={actions}
+          onPlay={() => props.onPlay(menu.id)}
+          onNewFolder={addFolder}
+          onDelete={() => setDeleting(menu.id)}
+          onClose={() => setMenu(null)}
+        />
+      )}
+      {deletingInstance && (
+        <ConfirmDialog
+          danger
+          title={t('instances.deleteTitle')}
+          confirm={t('instances.delete')}
+          onConfirm={() => props.onDelete(deletingInstance.id)}
+          onClose={() => setDeleting(null)}
+        >
+          {t('instances.deleteBody', { name: deletingInstance.name })}
+        </ConfirmDialog>
       )}
     </View>
   )
+}
+
+const modeKey = 'xqv-instances-compact'
+
+function useCompactMode() {
+  const [compact, setCompact] = useState(() => {
+    try {
+      return localStorage.getItem(modeKey) === '1'
+    } catch {
+      return false
+    }
+  })
+  const change = (on: boolean) => {
+    setCompact(on)
+    try {
+      localStorage.setItem(modeKey, on ? '1' : '0')
+    } catch {
+      // The choice then lasts as long as the view.
+    }
+  }
+  return [compact, change] as const
 }

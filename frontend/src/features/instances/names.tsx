@@ -1,0 +1,58 @@
+import { useEffect, useRef, type KeyboardEvent, type MouseEvent } from 'react'
+
+/** For a name that a click chooses and a double click renames. A click counts only once no second one can follow. */
+export function useClickOrDoubleClick(click: () => void, doubleClick: () => void) {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+  return (event: MouseEvent) => {
+    event.stopPropagation()
+    const second = timer.current !== undefined
+    clearTimeout(timer.current)
+    timer.current = undefined
+    if (second) return doubleClick()
+    if (event.detail === 0) return click() // a key
+    timer.current = setTimeout(() => {
+      timer.current = undefined
+      click()
+    }, 220)
+  }
+}
+
+interface RenameFieldProps {
+  name: string
+  /** Given only a name that is neither blank nor the old one. */
+  onRename: (name: string) => void
+  onClose: () => void
+  className?: string
+}
+
+/** Stands in a name's place while it is edited. Enter and leaving it save, Escape does not. */
+export function RenameField({ name, onRename, onClose, className = '' }: RenameFieldProps) {
+  const closed = useRef(false)
+  const finish = (text: string) => {
+    if (closed.current) return
+    closed.current = true
+    if (text.trim() !== '' && text.trim() !== name) onRename(text.trim())
+    onClose()
+  }
+  const press = (event: KeyboardEvent<HTMLInputElement>) => {
+    if (event.key !== 'Enter' && event.key !== 'Escape') return
+    event.stopPropagation()
+    const stop = event.currentTarget.closest<HTMLElement>('[data-stop]')
+    finish(event.key === 'Enter' ? event.currentTarget.value : name)
+    requestAnimationFrame(() => stop?.querySelector('button')?.focus())
+  }
+  return (
+    <input
+      autoFocus
+      defaultValue={name}
+      aria-label={name}
+      spellCheck={false}
+      onFocus={event => event.currentTarget.select()}
+      onBlur={event => finish(event.currentTarget.value)}
+      onKeyDown={press}
+      onClick={event => event.stopPropagation()}
+      className={`field h-7! min-w-0 px-1.5! ${className}`}
+    />
+  )
+}
