@@ -8,6 +8,7 @@ import { Dialog } from '../../ui/Dialog'
 import { FormField } from '../../ui/fields'
 import { SegmentedControl } from '../../ui/SegmentedControl'
 import { loaders } from '../version-picker/loaders'
+import { useSupportedLoaders } from '../version-picker/useSupportedLoaders'
 import { VersionPicker, type VersionStatus } from '../version-picker/VersionPicker'
 
 export interface AddInstanceDialogProps {
@@ -19,15 +20,26 @@ export interface AddInstanceDialogProps {
 export function AddInstanceDialog({ onClose, onCreated, onError }: AddInstanceDialogProps) {
   const t = useTranslate()
   const [name, setName] = useState('')
-  const [loader, setLoader] = useState<PageLoader>('vanilla')
+  const [wanted, setWanted] = useState<PageLoader>('vanilla')
   const [mc, setMc] = useState('')
   const [loaderVersion, setLoaderVersion] = useState('stable')
   const [status, setStatus] = useState<VersionStatus>('ok')
+  const [creating, setCreating] = useState(false)
+  const supported = useSupportedLoaders(mc)
+  const missing = (id: PageLoader) => supported !== undefined && !supported.includes(id)
+  const loader = missing(wanted) ? 'vanilla' : wanted
+  const ready = mc !== '' && status !== 'checking' && status !== 'unavailable' && !creating
 
-  const create = () =>
-    call('create_custom_instance', { name, minecraftVersion: mc, loader, loaderVersion }).then(onCreated, error =>
-      onError(errorText(error)),
-    )
+  const create = async () => {
+    if (!ready) return
+    setCreating(true)
+    try {
+      onCreated(await call('create_custom_instance', { name, minecraftVersion: mc, loader, loaderVersion }))
+    } catch (error) {
+      onError(errorText(error))
+      setCreating(false)
+    }
+  }
   return (
     <Dialog
       title={t('addInstance.newInstance')}
@@ -36,11 +48,7 @@ export function AddInstanceDialog({ onClose, onCreated, onError }: AddInstanceDi
       onClose={onClose}
       className="flex flex-col gap-5 p-5"
       footer={
-        <Button
-          variant="primary"
-          onClick={create}
-          disabled={mc === '' || status === 'checking' || status === 'unavailable'}
-        >
+        <Button variant="primary" busy={creating} disabled={!ready} onClick={() => void create()}>
           {t('addInstance.createInstance')}
         </Button>
       }
@@ -50,7 +58,10 @@ export function AddInstanceDialog({ onClose, onCreated, onError }: AddInstanceDi
           autoFocus
           value={name}
           onChange={event => setName(event.target.value)}
+          onKeyDown={event => event.key === 'Enter' && void create()}
           placeholder={t('addInstance.namePlaceholder')}
+          aria-label={t('addInstance.name')}
+          spellCheck={false}
           className="field"
         />
       </FormField>
@@ -58,10 +69,12 @@ export function AddInstanceDialog({ onClose, onCreated, onError }: AddInstanceDi
         <SegmentedControl
           value={loader}
           onChange={id => {
-            setLoader(id)
+            setWanted(id)
             setLoaderVersion('stable')
           }}
-          options={loaders}
+          options={loaders.map(({ id, label }) =>
+            missing(id) ? { id, label, disabled: true, title: t('addInstance.notAvailableFor', { mc }) } : { id, label },
+          )}
           className="w-full"
         />
       </FormField>

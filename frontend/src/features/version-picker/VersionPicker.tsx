@@ -1,6 +1,7 @@
-import { useEffect } from 'react'
+import { TriangleAlert } from 'lucide-react'
+import { useEffect, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import type { PageLoader } from '../../native/records'
+import type { McVersion, PageLoader } from '../../native/records'
 import { call } from '../../native/transport'
 import { useNative } from '../../state/useNative'
 import { FormField } from '../../ui/fields'
@@ -19,9 +20,26 @@ export interface VersionPickerProps {
   onStatus?: (status: VersionStatus) => void
 }
 
+const useMinecraftVersions = (includeSnapshots: boolean, wanted: boolean) =>
+  useNative(wanted ? `minecraft-versions:${includeSnapshots}` : null, () => call('minecraft_versions', { includeSnapshots }))
+
+const versionLabel = ({ id, kind }: McVersion) => (kind === 'release' ? id : `${id} (${kind})`)
+
 export function VersionPicker({ loader, mc, setMc, loaderVersion, setLoaderVersion, onStatus }: VersionPickerProps) {
   const t = useTranslate()
-  const versions = useNative('minecraft-versions:false', () => call('minecraft_versions', { includeSnapshots: false }))
+  const [typing, setTyping] = useState(false)
+  const [snapshots, setSnapshots] = useState(false)
+  const releases = useMinecraftVersions(false, true)
+  const all = useMinecraftVersions(true, snapshots)
+  const versions = (snapshots ? all.value : undefined) ?? releases.value ?? []
+  const newest = (versions.find(version => version.kind === 'release') ?? versions[0])?.id
+  const loading = snapshots ? all.loading : releases.loading
+
+  const choose = (version: string) => {
+    setMc(version)
+    setLoaderVersion('stable') // an exact version may not exist for another game version
+  }
+
   const modded = loader !== 'vanilla' && mc !== ''
   const builds = useNative(modded ? `loader-versions:${loader}@${mc}` : null, () =>
     call('loader_versions', { loader, minecraftVersion: mc }),
@@ -35,20 +53,49 @@ export function VersionPicker({ loader, mc, setMc, loaderVersion, setLoaderVersi
 
   useEffect(() => onStatus?.(status), [onStatus, status])
   useEffect(() => {
-    const newest = versions.value?.find(version => version.kind === 'release')
-    if (mc === '' && newest) setMc(newest.id)
-  }, [versions.value, mc, setMc])
+    if (mc === '' && !typing && newest) setMc(newest)
+  }, [newest, mc, typing, setMc])
 
   return (
     <>
-      <FormField label={t('versionPicker.mcVersion')}>
-        <SelectMenu
-          value={mc}
-          onChange={setMc}
-          options={(versions.value ?? []).map(({ id }) => ({ value: id, label: id }))}
-          placeholder={t(versions.loading ? 'mods.loadingVersions' : 'versionPicker.selectVersion')}
-          loading={versions.loading}
-        />
+      <FormField
+        label={
+          <span className="flex items-center gap-1.5">
+            <span className="mr-auto">{t('versionPicker.mcVersion')}</span>
+            {!typing && (
+              <SmallSwitch on={snapshots} onClick={() => setSnapshots(!snapshots)}>
+                {t('versionPicker.snapshots')}
+              </SmallSwitch>
+            )}
+            <SmallSwitch
+              title={t(typing ? 'versionPicker.pickFromListTitle' : 'versionPicker.typeManuallyTitle')}
+              onClick={() => setTyping(!typing)}
+            >
+              {t(typing ? 'versionPicker.pickFromList' : 'versionPicker.typeManually')}
+            </SmallSwitch>
+          </span>
+        }
+      >
+        {typing ? (
+          <input
+            autoFocus
+            value={mc}
+            onChange={event => choose(event.target.value.trim())}
+            placeholder={t('versionPicker.typePlaceholder')}
+            aria-label={t('versionPicker.mcVersion')}
+            spellCheck={false}
+            className="field"
+          />
+        ) : (
+          <SelectMenu
+            value={mc}
+            onChange={choose}
+            options={versions.map(version => ({ value: version.id, label: versionLabel(version) }))}
+            placeholder={mc || t(loading ? 'mods.loadingVersions' : 'versionPicker.selectVersion')}
+            loading={loading}
+            label={t('versionPicker.mcVersion')}
+          />
+        )}
       </FormField>
       {loader !== 'vanilla' && (
         <FormField label={t('versionPicker.loaderVersion')}>
@@ -64,9 +111,35 @@ export function VersionPicker({ loader, mc, setMc, loaderVersion, setLoaderVersi
             ]}
             disabled={status === 'unavailable'}
             loading={builds.loading}
+            label={t('versionPicker.loaderVersion')}
           />
+          {status === 'unavailable' && (
+            <p role="alert" className="reveal-down mt-1 flex gap-2 text-xs text-warn">
+              <TriangleAlert className="mt-px size-4 shrink-0" />
+              {t('versionPicker.loaderUnavailable', { loader: loader[0]!.toUpperCase() + loader.slice(1), mc })}
+            </p>
+          )}
         </FormField>
       )}
     </>
   )
 }
+
+interface SmallSwitchProps {
+  on?: boolean
+  title?: string
+  onClick: () => void
+  children: string
+}
+
+const SmallSwitch = ({ on, title, onClick, children }: SmallSwitchProps) => (
+  <button
+    type="button"
+    title={title}
+    aria-pressed={on}
+    onClick={onClick}
+    className="rounded-full bg-fg/6 px-2 py-px text-2xs font-medium text-muted transition-colors hover:bg-fg/12 hover:text-fg aria-pressed:bg-ambrel-500/16 aria-pressed:text-accent"
+  >
+    {children}
+  </button>
+)
