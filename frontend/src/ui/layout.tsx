@@ -25,7 +25,7 @@ export function View({ title, subtitle, lead, actions, children }: ViewProps) {
         </div>
         {actions}
       </header>
-      <div className="min-h-0 flex-1 overflow-y-auto px-7 pb-7">{children}</div>
+      <div data-scrolls className="min-h-0 flex-1 overflow-y-auto px-7 pb-7">{children}</div>
     </section>
   )
 }

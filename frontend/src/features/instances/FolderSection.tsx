@@ -15,7 +15,7 @@ interface Props {
   open: boolean
   /** Whether a card that hovers over the folder can be dropped here. */
   target: boolean
-  dropProps: { onDragOver: (event: DragEvent) => void; onDrop: (event: DragEvent) => void }
+  dropProps: Record<'onDragEnter' | 'onDragOver' | 'onDrop', (event: DragEvent) => void>
   renaming: boolean
   onRename: (renaming: boolean) => void
   onChange: (fields: Partial<InstanceFolder>) => void

@@ -6,6 +6,7 @@ import { call } from '../../native/transport'
 import { IconButton, Spinner, StarButton } from '../../ui/Button'
 import { InstanceBanner, InstanceIcon } from '../../ui/images'
 import { anchorAt, type Anchor } from '../../ui/popup'
+import { useNear } from '../../ui/useNear'
 import { loaderLabel } from '../version-picker/loaders'
 import { RenameField, useClickOrDoubleClick } from './names'
 
@@ -24,6 +25,10 @@ export interface CardActions {
 export interface CardProps {
   instance: Instance
   compact: boolean
+  /** Whether tiles leave room for tags. */
+  tagged: boolean
+  /** Draws at once, instead of when it comes near to what is visible. */
+  first: boolean
   selected: boolean
   running: boolean
   /** What is being done to the instance. */
@@ -34,8 +39,9 @@ export interface CardProps {
 }
 
 export const InstanceCard = memo(function InstanceCard(props: CardProps) {
-  const { instance, compact, selected, dragged, actions } = props
+  const { instance, compact, tagged, first, selected, dragged, actions } = props
   const { id, featured } = instance
+  const [card, near] = useNear<HTMLLIElement>(first)
   const openMenu = (event: MouseEvent) => {
     event.preventDefault()
     actions.openMenu(id, anchorAt(event.clientX, event.clientY))
@@ -43,6 +49,7 @@ export const InstanceCard = memo(function InstanceCard(props: CardProps) {
   const Content = compact ? Row : Tile
   return (
     <li
+      ref={card}
       data-stop={id}
       aria-current={selected}
       draggable={!featured && !props.renaming}
@@ -54,9 +61,9 @@ export const InstanceCard = memo(function InstanceCard(props: CardProps) {
       onDragEnd={() => actions.drag(null)}
       onClick={() => props.renaming || actions.select(id)}
       onContextMenu={openMenu}
-      className={`instance-card group hover-lift relative flex cursor-pointer rounded-card border border-edge bg-ink-850 shadow-card aria-[current=true]:border-ambrel-500/70 ${dragged ? 'opacity-0' : ''}`}
+      className={`group hover-lift relative flex cursor-pointer rounded-card border border-edge bg-ink-850 aria-[current=true]:border-ambrel-500/70 ${compact ? 'h-14' : tagged ? 'h-60' : 'h-53'} ${dragged ? 'opacity-0' : ''}`}
     >
-      <Content {...props} />
+      {near && <Content {...props} />}
     </li>
   )
 })
@@ -85,7 +92,7 @@ function Tile(props: CardProps) {
         <CardName {...props} className="text-base font-semibold" />
         <Version instance={instance} />
         {tags.length > 0 && (
-          <span className="mt-2 flex flex-wrap gap-1">
+          <span className="mt-2 flex gap-1">
             {tags.slice(0, 4).map(tag => (
               <Chip key={tag} onClick={() => actions.filterBy(tag)}>
                 {tag}

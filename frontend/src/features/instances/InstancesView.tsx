@@ -1,5 +1,5 @@
 import { FolderPlus, LayoutGrid, Plus, Rows3, Search, Sparkles, X } from 'lucide-react'
-import { useMemo, useState, type DragEvent, type KeyboardEvent } from 'react'
+import { useMemo, useState, type KeyboardEvent } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Instance, InstanceFolder } from '../../native/records'
 import { Button } from '../../ui/Button'
@@ -12,6 +12,7 @@ import { CardMenu } from './CardMenu'
 import { FolderSection } from './FolderSection'
 import { Chip, InstanceCard, type CardActions } from './InstanceCard'
 import { followArrows } from './keys'
+import { useCardDrag } from './useCardDrag'
 import { Welcome } from './Welcome'
 
 export interface InstancesViewProps {
@@ -43,13 +44,14 @@ export function InstancesView(props: InstancesViewProps) {
   const t = useTranslate()
   const [compact, setCompact] = useCompactMode()
   const [search, setSearch] = useState('')
-  const [tag, setTag] = useState<string | null>(null)
+  const [chosenTag, setTag] = useState<string | null>(null)
   const [menu, setMenu] = useState<{ id: string; anchor: Anchor } | null>(null)
   const [renaming, setRenaming] = useState<string | null>(null)
   const [deleting, setDeleting] = useState<string | null>(null)
-  const [draggedId, setDraggedId] = useState<string | null>(null)
-  /** The folder below a dragged card, null for none of them; undefined away from all sections. */
-  const [over, setOver] = useState<string | null>()
+  const folderIds = folders.map(folder => folder.id)
+  const { dragged, drag, sectionProps, leaveSections, isTarget } = useCardDrag(props.instances, folderIds, (id, folder_id) =>
+    onSaveInstance(id, { folder_id }),
+  )
 
   const actions = useMemo<CardActions>(
     () => ({
@@ -59,16 +61,14 @@ export function InstancesView(props: InstancesViewProps) {
       rename: setRenaming,
       openMenu: (id, anchor) => setMenu({ id, anchor }),
       filterBy: setTag,
-      drag: id => {
-        setDraggedId(id)
-        setOver(undefined)
-      },
+      drag,
     }),
-    [onSelect, onOpenSettings, onSaveInstance],
+    [onSelect, onOpenSettings, onSaveInstance, drag],
   )
 
   const instances = props.showFeatured ? props.instances : props.instances.filter(instance => !instance.featured)
   const tags = allTags(instances)
+  const tag = tags.find(one => one === chosenTag) ?? null // it may have gone with its last instance
   const sections = arrange(instances, folders, { tag, search })
   const find = (id: string | null) => instances.find(instance => instance.id === id)
 
@@ -84,29 +84,17 @@ export function InstancesView(props: InstancesViewProps) {
     for (const instance of props.instances) if (instance.folder_id === id) onSaveInstance(instance.id, { folder_id: null })
     onSaveFolders(folders.filter(folder => folder.id !== id))
   }
-  const sectionOf = ({ folder_id }: Instance) => (folders.some(folder => folder.id === folder_id) ? folder_id : null)
-
-  const dragged = find(draggedId)
-  const isTarget = (folder: string | null) => dragged !== undefined && over === folder && sectionOf(dragged) !== folder
-  const dropProps = (folder: string | null) => ({
-    onDragOver: (event: DragEvent) => {
-      if (!dragged) return
-      event.preventDefault()
-      event.stopPropagation()
-      setOver(folder)
-    },
-    onDrop: (event: DragEvent) => {
-      event.preventDefault()
-      if (dragged && isTarget(folder)) onSaveInstance(dragged.id, { folder_id: folder })
-    },
-  })
-
+  const first = new Set(
+    [sections.featured, sections.unfiled, ...sections.folders.map(section => section.instances)].flat().slice(0, 24),
+  )
   const cards = (list: Instance[], folder?: string | null) => {
     const items = list.map(instance => (
       <InstanceCard
         key={instance.id}
         instance={instance}
         compact={compact}
+        tagged={tags.length > 0}
+        first={first.has(instance)}
         selected={instance.id === selectedId}
         running={runningIds.has(instance.id)}
         busy={
@@ -115,7 +103,7 @@ export function InstancesView(props: InstancesViewProps) {
           : 'updating'
         }
         renaming={instance.id === renaming}
-        dragged={instance.id === draggedId}
+        dragged={instance === dragged}
         actions={actions}
       />
     ))
@@ -133,10 +121,9 @@ export function InstancesView(props: InstancesViewProps) {
     return items
   }
   const list = `density-swap grid ${compact ? 'grid-cols-[repeat(auto-fill,minmax(215px,1fr))] gap-2' : 'grid-cols-[repeat(auto-fill,minmax(196px,1fr))] gap-3'}`
-  const mode = compact ? 'compact' : 'grid'
 
   const press = (event: KeyboardEvent<HTMLElement>) => {
-    const card = (event.target as HTMLElement).closest<HTMLElement>('.instance-card')
+    const card = (event.target as HTMLElement).closest<HTMLElement>('li[data-stop]')
     const instance = find(card?.dataset.stop ?? null)
     if (event.target instanceof HTMLInputElement) return
     if (followArrows(event)) event.preventDefault()
@@ -156,37 +143,9 @@ export function InstancesView(props: InstancesViewProps) {
   return (
     <View
       title={t('instances.title')}
-      actions={
-        <>
-          <label className="relative w-44 min-w-0 shrink">
-            <Search className="pointer-events-none absolute top-2 left-2.5 size-4 text-muted" />
-            <input
-              type="search"
-              value={search}
-              onChange={event => setSearch(event.target.value)}
-              placeholder={t('common.search')}
-              aria-label={t('common.search')}
-              className="field w-full pl-8!"
-            />
-          </label>
-          <SegmentedControl
-            value={mode}
-            onChange={id => setCompact(id === 'compact')}
-            options={[
-              { id: 'grid', icon: <LayoutGrid />, title: t('instances.gridView') },
-              { id: 'compact', icon: <Rows3 />, title: t('instances.compactView') },
-            ]}
-          />
-          <Button icon={<FolderPlus />} onClick={() => void addFolder()}>
-            {t('instances.newFolder')}
-          </Button>
-          <Button variant="primary" icon={<Plus />} onClick={onAdd}>
-            {t('instances.newInstance')}
-          </Button>
-        </>
-      }
+      actions={<Toolbar {...{ search, setSearch, compact, setCompact, onAdd }} onAddFolder={addFolder} />}
     >
-      <div className="flex min-h-full flex-col gap-6" onKeyDown={press} onDragOver={() => setOver(undefined)}>
+      <div className="flex min-h-full flex-col gap-6" onKeyDown={press} onDragOver={leaveSections}>
         {tags.length > 0 && (
           <div className="-mb-1 flex flex-wrap gap-1.5">
             {tags.map(one => (
@@ -208,15 +167,15 @@ export function InstancesView(props: InstancesViewProps) {
               <Sparkles className="size-4 text-accent" />
               {t('instances.featured')}
             </h2>
-            <ul key={mode} className={list}>
+            <ul key={list} className={list}>
               {cards(sections.featured)}
             </ul>
           </section>
         )}
 
-        <section {...dropProps(null)}>
+        <section {...sectionProps(null)}>
           <h2 className="mb-3 font-semibold text-soft">{t('instances.yours')}</h2>
-          <ul key={mode} className={list}>
+          <ul key={list} className={list}>
             {cards(sections.unfiled, null)}
             <li className="flex">
               <button
@@ -239,14 +198,14 @@ export function InstancesView(props: InstancesViewProps) {
             count={inside.length}
             open={!folder.collapsed || search !== ''}
             target={isTarget(folder.id)}
-            dropProps={dropProps(folder.id)}
+            dropProps={sectionProps(folder.id)}
             renaming={folder.id === renaming}
             onRename={on => setRenaming(on ? folder.id : null)}
             onChange={fields => changeFolder(folder.id, fields)}
             onDelete={() => deleteFolder(folder.id)}
           >
             {inside.length > 0 || isTarget(folder.id) ? (
-              <ul key={mode} className={list}>
+              <ul key={list} className={list}>
                 {cards(inside, folder.id)}
               </ul>
             ) : (
@@ -281,6 +240,47 @@ export function InstancesView(props: InstancesViewProps) {
         </ConfirmDialog>
       )}
     </View>
+  )
+}
+
+interface ToolbarProps {
+  search: string
+  setSearch: (text: string) => void
+  compact: boolean
+  setCompact: (compact: boolean) => void
+  onAddFolder: () => void
+  onAdd: () => void
+}
+
+function Toolbar({ search, setSearch, compact, setCompact, onAddFolder, onAdd }: ToolbarProps) {
+  const t = useTranslate()
+  return (
+    <>
+      <label className="relative w-44 min-w-0">
+        <Search className="pointer-events-none absolute top-2 left-2.5 size-4 text-muted" />
+        <input
+          type="search"
+          value={search}
+          onChange={event => setSearch(event.target.value)}
+          placeholder={t('common.search')}
+          className="field w-full pl-8!"
+        />
+      </label>
+      <SegmentedControl
+        value={compact ? 'compact' : 'grid'}
+        onChange={id => setCompact(id === 'compact')}
+        options={[
+          { id: 'grid', icon: <LayoutGrid />, title: t('instances.gridView') },
+          { id: 'compact', icon: <Rows3 />, title: t('instances.compactView') },
+        ]}
+      />
+      <Button icon={<FolderPlus />} onClick={onAddFolder}>
+        {t('instances.newFolder')}
+      </Button>
+      <Button variant="primary" icon={<Plus />} onClick={onAdd}>
+        {t('instances.newInstance')}
+      </Button>
+    </>
   )
 }
 
