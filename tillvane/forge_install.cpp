@@ -85,9 +85,11 @@ struct Run {
                                                      const schema::ModernInstallProfile& profile,
                                                      const fs::path& libraries) const {
         tell(event::FetchLibraries{});
-        if (profile.path) extract_artifact(jar, *profile.path, libraries / profile.path->file());
-
         std::map<maven::Gav, fs::path> files;
+        if (profile.path) {
+            const fs::path file = files[*profile.path] = libraries / profile.path->file();
+            extract_artifact(jar, *profile.path, file);
+        }
         download::Batch batch;
         for (const auto& [name, downloads] : profile.libraries) {
             if (files.contains(name)) continue;
