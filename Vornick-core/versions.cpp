@@ -1,6 +1,7 @@
 #include "Vornick-core/versions.h"
 
 #include "Vornick-core/error.h"
+#include "base/cancelled.h"
 #include "base/http.h"
 #include "base/services.h"
 #include "base/text.h"
@@ -9,6 +10,7 @@
 #include "tillvane/loader_error.h"
 
 #include <algorithm>
+#include <chrono>
 #include <future>
 
 namespace Vornick_core {
@@ -38,7 +40,9 @@ std::vector<LoaderVersionInfo> fabric_for_game(tillvane::fabric::ApiKind service
     std::vector<LoaderVersionInfo> out;
     try {
         for (const auto& entry : tillvane::fabric::Api(service).raw_request_game_loader_versions(game_version, stop))
-            if (entry.intermediary) out.push_back({entry.loader.version, entry.loader.stable.value_or(false)});
+            if (entry.intermediary)
+                out.push_back({entry.loader.version,
+                               tillvane::fabric::schema::is_stable(entry.loader.version, entry.loader.stable)});
     } catch (const tillvane::fabric::RequestError& error) { throw RemoteError(error.what()); }
     return out;
 }
@@ -51,7 +55,6 @@ std::vector<LoaderVersionInfo> forge_like_versions(bool neoforge, const std::str
         for (const auto& [version, stable] : tillvane::forge::versions_for_game(repo, game_version))
             out.push_back({version, stable});
     } catch (const tillvane::LoaderError& error) { throw RemoteError("forge repo: " + std::string(error.what())); }
-    std::ranges::reverse(out);
     return out;
 }
 
@@ -101,6 +104,21 @@ std::vector<LoaderVersionInfo> loader_versions(LoaderKind loader, const std::str
         case LoaderKind::quilt: return fabric_for_game(tillvane::fabric::ApiKind::Quilt, game_version, stop);
     }
     return {};
+}
+
+LoaderVersion pin_stable(LoaderKind loader, const std::string& game_version, const LoaderVersion& wanted) {
+    if (loader == LoaderKind::vanilla || !std::holds_alternative<StableLoader>(wanted)) return wanted;
+    std::stop_source stop;
+    auto asked = std::async(std::launch::async, loader_versions, loader, game_version, stop.get_token());
+    if (asked.wait_for(std::chrono::seconds(10)) != std::future_status::ready) stop.request_stop();
+    try {
+        const std::vector<LoaderVersionInfo> versions = asked.get();
+        if (versions.empty()) return wanted;
+        const auto stable = std::ranges::find_if(versions, &LoaderVersionInfo::stable);
+        return ExactLoader{(stable == versions.end() ? versions.front() : *stable).version};
+    } catch (const RemoteError&) { return wanted; } catch (const base::Cancelled&) {
+        return wanted;
+    }
 }
 
 std::vector<std::string> supported_loaders(const std::string& game_version, std::stop_token stop) {

@@ -29,6 +29,10 @@ struct LoaderVersionInfo {
 std::vector<McVersion> minecraft_versions(bool include_snapshots, std::stop_token = {});
 std::vector<LoaderVersionInfo> loader_versions(LoaderKind, const std::string& game_version, std::stop_token = {});
 
+// For a new instance: "stable" becomes the newest stable version there is now, so that the instance stays as it is.
+// Without an answer within ten seconds it remains "stable".
+LoaderVersion pin_stable(LoaderKind, const std::string& game_version, const LoaderVersion& wanted);
+
 // The names of the loaders that have a version for the game; of a service that does not answer, none.
 std::vector<std::string> supported_loaders(const std::string& game_version, std::stop_token = {});
 

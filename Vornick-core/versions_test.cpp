@@ -55,7 +55,7 @@ TEST_CASE_FIXTURE(Services, "game versions are listed as the game's makers order
 
 TEST_CASE_FIXTURE(Services, "loader versions are listed newest first") {
     CHECK(versions(LoaderKind::fabric, "1.20.1") == "0.17.0-beta.1; 0.16.9 stable; 0.15.11; ");
-    CHECK(versions(LoaderKind::quilt, "1.20.1") == "0.27.0-beta.2; 0.26.3; ");
+    CHECK(versions(LoaderKind::quilt, "1.20.1") == "0.27.0-beta.2; 0.26.3 stable; ");
     CHECK(versions(LoaderKind::forge, "1.20.1") == "47.2.0 stable; 47.1.0 stable; ");
     CHECK(versions(LoaderKind::neo_forge, "26.2") == "26.2.0.5-beta; 26.2.0.4 stable; ");
     server.forget_requests();
@@ -68,6 +68,24 @@ TEST_CASE_FIXTURE(Services, "loader versions are listed newest first") {
         loader_versions(LoaderKind::fabric, "none"),
         ("remote request failed: " + server.url("/fabric/versions/loader/none") + " -> 404 Not Found").c_str(),
         RemoteError);
+}
+
+TEST_CASE_FIXTURE(Services, "a new instance is pinned to the newest stable loader") {
+    const auto pinned = [](LoaderKind loader, const LoaderVersion& wanted = StableLoader{}) {
+        return json::to_text(pin_stable(loader, "1.20.1", wanted));
+    };
+    const std::string stable = R"({"channel":"stable"})";
+    CHECK(pinned(LoaderKind::fabric) == R"({"channel":"exact","value":"0.16.9"})");
+    CHECK(pinned(LoaderKind::quilt) == R"({"channel":"exact","value":"0.26.3"})");
+    CHECK(pinned(LoaderKind::forge) == R"({"channel":"exact","value":"47.2.0"})");
+    CHECK(pinned(LoaderKind::neo_forge) == R"({"channel":"exact","value":"1.20.1-47.1.106"})");
+
+    server.forget_requests();
+    CHECK(pinned(LoaderKind::vanilla) == stable);
+    CHECK(pinned(LoaderKind::fabric, UnstableLoader{}) == R"({"channel":"unstable"})");
+    CHECK(server.requests().empty());
+    server.serve("/fabric/versions/loader/1.20.1", {.status = 503});
+    CHECK(pinned(LoaderKind::fabric) == stable);
 }
 
 TEST_CASE_FIXTURE(Services, "a loader is offered when it has a version for the game") {

@@ -79,22 +79,17 @@ static std::string choose_game(const Api& api, const Choice& wanted, std::stop_t
     throw latest_version_not_found("None", stable);
 }
 
-// Services that do not say which loaders are stable tell it by the name.
-static bool is_stable(const std::string& version, std::optional<bool> flag) {
-    return flag.value_or(version.find("-beta") == version.npos && version.find("-pre") == version.npos);
-}
-
 static std::string choose_loader(const Api& api, const Choice& wanted, const std::string& game,
                                  const std::vector<std::string>& installed, std::stop_token stop) {
     if (wanted.kind == Choice::Kind::name) return wanted.name;
     const bool stable = wanted.kind == Choice::Kind::stable;
     try {
         for (const auto& [loader, intermediary] : api.raw_request_game_loader_versions(game, stop))
-            if (!stable || is_stable(loader.version, loader.stable)) return loader.version;
+            if (!stable || schema::is_stable(loader.version, loader.stable)) return loader.version;
     } catch (const RequestError& error) {
         if (!error.not_found()) {
             for (const std::string& version : installed)
-                if (!stable || is_stable(version, {})) return version;
+                if (!stable || schema::is_stable(version)) return version;
             throw Internal(error.what(), "request loader versions for game " + game);
         }
     }

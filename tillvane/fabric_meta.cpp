@@ -48,6 +48,10 @@ json::Fields GameLoader::json_fields() {
     return {"GameLoader", fields};
 }
 
+bool is_stable(std::string_view version, std::optional<bool> flag) {
+    return flag.value_or(version.find("-beta") == version.npos && version.find("-pre") == version.npos);
+}
+
 }  // namespace schema
 
 Api::Api(ApiKind kind) : base_(base::service(id_prefix(kind))) {}

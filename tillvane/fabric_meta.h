@@ -44,6 +44,9 @@ struct Intermediary {
     static json::Fields json_fields();
 };
 
+// Services that do not say which loaders are stable tell it by the name.
+bool is_stable(std::string_view version, std::optional<bool> flag = {});
+
 struct GameLoader {
     Loader loader;
     std::optional<Intermediary> intermediary;

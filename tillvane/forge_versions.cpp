@@ -11,6 +11,8 @@
 
 #include <algorithm>
 #include <charconv>
+#include <functional>
+#include <ranges>
 #include <span>
 
 namespace tillvane::forge {
@@ -146,12 +148,18 @@ std::string game_version_of(std::string_view version, bool neoforge) {
 }
 
 std::vector<ListedVersion> versions_for_game(const Repo& repo, std::string_view game_version) {
+    const auto number = [](const ListedVersion& listed) {
+        std::string_view text = listed.version;
+        if (text.starts_with("1.20.1-")) text = *after_hyphen(text);
+        return parse_version_key(before_hyphen(text)).value_or(VersionKey{});
+    };
     std::vector<ListedVersion> found;
-    for (const std::string& version : repo.versions) {
+    for (const std::string& version : std::views::reverse(repo.versions)) {
         if (game_version_of(version, repo.neoforge) != game_version) continue;
         if (repo.neoforge) found.push_back({version, !is_neoforge_preview(version)});
         else found.push_back({std::string(after_hyphen(version).value_or(version)), true});
     }
+    std::ranges::stable_sort(found, std::greater(), number);
     return found;
 }
 

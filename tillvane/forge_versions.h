@@ -37,6 +37,7 @@ struct ListedVersion {
     std::string version;  // as a user picks it: Forge's without the game version
     bool stable;
 };
+// Newest first by their numbers: the repositories keep no order.
 std::vector<ListedVersion> versions_for_game(const Repo& repo, std::string_view game_version);
 
 // "21.1" or "21.1.172" as numbers. Further parts are not looked at.

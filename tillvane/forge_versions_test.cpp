@@ -101,17 +101,17 @@ TEST_CASE("a loader version tells its game version") {
     }
 }
 
-TEST_CASE("the versions for one game version keep the repository's order") {
+TEST_CASE("the versions for one game version come newest first") {
     const auto rows = [](const Repo& repo, const char* game) {
         std::string text;
         for (const auto& [version, stable] : versions_for_game(repo, game))
             text += version + (stable ? "; " : " preview; ");
         return text;
     };
-    CHECK(rows(forge_repo(), "1.7.10") == "10.13.2.1300-1.7.10; 10.13.4.1614-1.7.10; 10.13.4.999-1.7.10; ");
-    CHECK(rows(forge_repo(), "1.7.10-pre4") == "10.12.0.1024; 10.12.2.1149-prerelease; ");
-    CHECK(rows(neoforge_repo(), "1.21.1") == "21.1.4; 21.1.4.0; 21.1.5-beta preview; 21.1.6-alpha.1.20.5 preview; ");
-    CHECK(rows(neoforge_repo(), "1.20.1") == "47.1.82; 1.20.1-47.1.9; 1.20.1-47.1.106; ");
+    CHECK(rows(forge_repo(), "1.7.10") == "10.13.4.1614-1.7.10; 10.13.4.999-1.7.10; 10.13.2.1300-1.7.10; ");
+    CHECK(rows(forge_repo(), "1.7.10-pre4") == "10.12.2.1149-prerelease; 10.12.0.1024; ");
+    CHECK(rows(neoforge_repo(), "1.21.1") == "21.1.6-alpha.1.20.5 preview; 21.1.5-beta preview; 21.1.4.0; 21.1.4; ");
+    CHECK(rows(neoforge_repo(), "1.20.1") == "1.20.1-47.1.106; 47.1.82; 1.20.1-47.1.9; ");
     CHECK(rows(neoforge_repo(), "1.20.1 ") == "");
 }
 

@@ -1,5 +1,6 @@
 #include "desktop/calls/instances.h"
 #include "Vornick-core/featured.h"
+#include "Vornick-core/versions.h"
 #include "desktop/app_state.h"
 #include "desktop/calls/modpacks.h"
 #include "desktop/commands/all.h"
@@ -26,9 +27,10 @@ std::vector<std::string> unreadable_instances(AppState& state, const call::Unrea
 Instance get_instance(AppState& state, const call::GetInstance& args) { return state.launcher.instances.get(args.id); }
 
 Instance create_custom_instance(AppState& state, const call::CreateCustomInstance& args) {
-    return state.launcher.instances.create_custom(args.name, args.minecraft_version,
-                                                  Vornick_core::parse_loader_kind(args.loader),
-                                                  Vornick_core::parse_loader_version(args.loader_version));
+    const auto loader = Vornick_core::parse_loader_kind(args.loader);
+    const auto version = Vornick_core::parse_loader_version(args.loader_version);
+    return state.launcher.instances.create_custom(args.name, args.minecraft_version, loader,
+                                                  Vornick_core::pin_stable(loader, args.minecraft_version, version));
 }
 
 void update_instance(AppState& state, const call::UpdateInstance& args) {
