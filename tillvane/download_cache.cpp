@@ -42,18 +42,17 @@ std::filesystem::path cache_file(std::string_view url) {
     return cache_folder() / base::hex_digest(base::DigestKind::sha1, url);
 }
 
-bool is_cached(const std::filesystem::path& file, std::vector<http::Header>& if_changed) {
+bool is_cached(const std::filesystem::path& file, std::vector<http::Header>& if_changed) try {
     const auto text = base::read_file_if_present(record_of(file));
     const auto bytes = base::read_file_if_present(file);
     if (!text || !bytes) return false;
-    CacheMeta meta;
-    try {
-        meta = json::from_text<CacheMeta>(*text);
-    } catch (const json::Error&) { return false; }
+    const auto meta = json::from_text<CacheMeta>(*text);
     if (bytes->size() != meta.size || base::hex_digest(base::DigestKind::sha1, *bytes) != meta.sha1) return false;
     if (meta.etag) if_changed.emplace_back("If-None-Match", *meta.etag);
     if (meta.last_modified) if_changed.emplace_back("If-Modified-Since", *meta.last_modified);
     return true;
+} catch (const json::Error&) { return false; } catch (const base::FileError&) {
+    return false;  // fetching it again will tell what is wrong
 }
 
 void remember(const std::filesystem::path& file, const std::string& url, std::uint64_t size, const std::string& sha1,

@@ -150,6 +150,13 @@ TEST_CASE_FIXTURE(Fixture, "a cached file is fetched again only when it changed,
     CHECK(base::read_file(file) == "two");
     base::replace_file(file, "bad");
     CHECK(download().size() == 1);
+
+    server.serve("/list", {.body = "three"});
+    fs::remove(file);
+    fs::create_directories(file / "in the way");
+    const auto errors = download();
+    REQUIRE(errors.size() == 1);
+    CHECK(errors[0].reason == "Is a directory");
 }
 
 TEST_CASE_FIXTURE(Fixture, "a stop request ends a batch whose server says nothing") {
