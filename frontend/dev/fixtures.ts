@@ -112,6 +112,24 @@ export const instances: Instance[] = [
   instance({ id: 'hardcore', name: 'Hardcore', icon: 'builtin:sword', loader: 'forge', minecraft_version: '1.12.2' }),
 ]
 
+const themes = ['Better Adventures', 'All the Blocks 10', 'Cobblestone Express', 'Vaults & Ventures', 'Sky Odyssey: Director’s Cut']
+const makers = ['', ' (Hardcore)', ' - Season 4', ' Lite', ' with the whole family from the village server']
+const kinds = ['fabric', 'forge', 'neo_forge', 'quilt', 'vanilla'] as const
+
+/** As many instances as a collector has, with names of all lengths. */
+export const manyInstances = (count: number) =>
+  Array.from({ length: count }, (_, i) =>
+    instance({
+      id: `many-${i}`,
+      name: themes[i % 5]! + makers[Math.floor(i / 5) % 5] + (i < 25 ? '' : ` ${Math.floor(i / 25) + 1}`),
+      loader: kinds[i % 5]!,
+      minecraft_version: ['1.21.1', '1.20.1', '1.19.2', '24w14potato'][i % 4]!,
+      icon: ['builtin:sword', null, 'builtin:star', 'builtin:heart'][i % 4]!,
+      folder_id: ['f1', null, null, 'f2', null][i % 5]!,
+      tags: i % 6 === 0 ? ['exploration and adventure', 'quests', 'magic', 'technology', 'kitchen sink'] : [],
+    }),
+  )
+
 export const log = (length: number) => Array.from({ length }, (_, i) => {
   const time = `[20:${String(14 + Math.floor(i / 60)).padStart(2, '0')}:${String(i % 60).padStart(2, '0')}]`
   if (i % 41 === 7) return `${time} [Render thread/WARN]: Missing sound for event: minecraft:item.goat_horn.play`

@@ -2,14 +2,14 @@
 // present views ask. The address can vary it: ?theme=ambrel-light, ?empty, ?many=300, ?log=200000, ?slow, ?no-microsoft.
 import type { Commands, Events } from '../src/native/commands'
 import type { AccountStore, Instance, LaunchStage } from '../src/native/records'
-import { accounts as someAccounts, instance, instances as someInstances, log as someLog, settings as someSettings } from './fixtures'
+import { accounts as someAccounts, instance, manyInstances, instances as someInstances, log as someLog, settings as someSettings } from './fixtures'
 
 const wish = new URLSearchParams(location.search)
 const wait = (time: number) => new Promise(done => setTimeout(done, time))
 
 let settings = { ...someSettings, theme: wish.get('theme') ?? someSettings.theme, accent_color: wish.get('accent') }
 let instances: Instance[] = wish.has('empty') ? [] : someInstances
-for (let i = 0; i < Number(wish.get('many')); i++) instances.push(instance({ id: `many-${i}`, name: `Instance ${i}` }))
+instances = [...instances, ...manyInstances(Number(wish.get('many')))]
 const log = someLog(Number(wish.get('log') ?? 400))
 let accounts: AccountStore = {
   accounts: wish.has('empty') ? [] : someAccounts,

@@ -64,7 +64,7 @@ export function TooltipLayer() {
     <div
       ref={box}
       role="tooltip"
-      className="tip-fade pointer-events-none fixed z-60 max-w-80 rounded-[7px] border border-white/10 bg-[#0b0b0c] px-2.5 py-1.5 text-xs text-[#ededed] shadow-pop"
+      className="tip-fade pointer-events-none fixed z-60 max-w-80 whitespace-pre-line rounded-[7px] border border-white/10 bg-[#0b0b0c] px-2.5 py-1.5 text-xs text-[#ededed] shadow-pop"
     >
       {tip.text}
     </div>

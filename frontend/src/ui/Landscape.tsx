@@ -10,67 +10,70 @@ function numbersFrom(seed: string) {
   }
 }
 
-const block = 6
-const columns = 60
-const ground = 120
+const treeHeight = 6
+const box = (x: number, y: number, width: number, height = width) => `M${x} ${y}h${width}v${height}h${-width}z`
 
-const square = (x: number, y: number, width: number, height = width) => `M${x} ${y}h${width}v${height}h${-width}z`
-
-/** The heights of a range of hills, column by column, in blocks. */
-function hills(random: () => number, base: number, rise: number) {
-  const [slow, quick, from, to] = [0.1 + random() * 0.08, 0.25 + random() * 0.15, random() * 6, random() * 6]
-  return Array.from({ length: columns }, (_, i) =>
-    Math.round(base + rise * Math.sin(i * slow + from) + rise * 0.4 * Math.sin(i * quick + to)),
-  )
-}
-
-const outline = (heights: number[]) =>
-  `M0 ${ground}` + heights.map((height, i) => `V${ground - height * block}H${(i + 1) * block}`).join('') + `V${ground}z`
-
-function trees(random: () => number, heights: number[]) {
-  let path = ''
-  for (let i = 2 + Math.floor(random() * 5); i < columns - 3; i += 4 + Math.floor(random() * 11)) {
-    const foot = ground - heights[i]! * block
-    const trunk = 2 + Math.floor(random() * 2)
-    path += square(i * block, foot - (trunk + 3) * block, block, (trunk + 3) * block)
-    path += square((i - 1) * block, foot - (trunk + 2) * block, block * 3, block * 2)
-  }
-  return path
-}
-
-function draw(seed: string) {
+/** The paths of a landscape. All lengths are in blocks. */
+function draw(seed: string, columns: number, rows: number) {
   const random = numbersFrom(seed)
-  const [far, middle, near] = [hills(random, 10, 3), hills(random, 6, 2.5), hills(random, 3, 1.4)]
+
+  const hills = (base: number, rise: number) => {
+    const [slow, quick, from, to] = [0.1 + random() * 0.08, 0.25 + random() * 0.15, random() * 6, random() * 6]
+    const height = (i: number) => base + rise * Math.sin(i * slow + from) + rise * 0.4 * Math.sin(i * quick + to)
+    return Array.from({ length: columns }, (_, i) => rows - Math.round(rows * height(i)))
+  }
+  const outline = (tops: number[]) => `M0 ${rows}${tops.map((top, i) => `V${top}H${i + 1}`).join('')}V${rows}z`
+  const trees = (tops: number[]) => {
+    let path = ''
+    for (let i = 2 + Math.floor(random() * 5); i < columns - 3; i += 4 + Math.floor(random() * 11)) {
+      const height = treeHeight - Math.floor(random() * 2)
+      path += box(i, tops[i]! - height, 1, height) + box(i - 1, tops[i]! - height + 1, 3, 2)
+    }
+    return path
+  }
+
+  const [far, middle, near] = [hills(0.5, 0.15), hills(0.3, 0.125), hills(0.15, 0.07)]
+  const sunAt = Math.floor(columns * (0.25 + random() * 0.5))
+  const horizon = Math.min(...[0, 1, 2].map(i => Math.min(far[sunAt + i]!, middle[sunAt + i]! - treeHeight)))
   let stars = ''
-  for (let i = 0; i < 16; i++) stars += square(Math.round(random() * 360), Math.round(random() * 60), 1.5)
-  const column = 15 + Math.floor(random() * 30)
-  const below = [column, column + 1, column + 2]
-  const horizon = ground - Math.max(...below.map(i => Math.max(far[i]!, middle[i]! + 5))) * block // a tree has 5
+  for (let i = 0; i < (columns * rows) / 75; i++) stars += box(random() * columns, (random() * rows) / 2, 0.25)
   return {
     stars,
-    sun: { x: column * block, y: Math.max(8, horizon - 15 - random() * 20) },
+    sun: { x: sunAt, y: Math.max(1.5, horizon - 2.5 - random() * 3) },
     far: outline(far),
-    middle: outline(middle) + trees(random, middle),
+    middle: outline(middle) + trees(middle),
     near: outline(near),
   }
 }
 
-/** A landscape of blocks in the colour of the text: for each seed one of its own. Stands where a picture is missing. */
-export const Landscape = memo(function Landscape({ seed, className = '' }: { seed: string; className?: string }) {
-  const { stars, sun, far, middle, near } = draw(seed)
+interface Props {
+  /** Each text has a landscape of its own. */
+  seed: string
+  /** Its size in blocks. */
+  columns?: number
+  rows?: number
+  className?: string
+}
+
+/**
+ * A landscape of blocks in the colour of the text, for where a picture is missing. Its foreground has the colour of a
+ * card, or `--ground`, so that it runs into what lies below.
+ */
+export const Landscape = memo(function Landscape({ seed, columns = 60, rows = 20, className = '' }: Props) {
+  const { stars, sun, far, middle, near } = draw(seed, columns, rows)
   return (
     <svg
       aria-hidden
-      viewBox={`0 0 ${columns * block} ${ground}`}
+      viewBox={`0 0 ${columns} ${rows}`}
       preserveAspectRatio="xMidYMax slice"
       fill="currentColor"
       className={`bg-linear-to-b from-current/5 to-current/25 ${className}`}
     >
       <path d={stars} opacity="0.5" />
-      <path d={square(sun.x - 6, sun.y - 6, 30)} opacity="0.15" />
-      <path d={square(sun.x, sun.y, 18)} opacity="0.85" />
-      <path d={far} style={{ fill: 'color-mix(in oklab, currentColor 32%, var(--color-ink-900))' }} />
-      <path d={middle} style={{ fill: 'color-mix(in oklab, currentColor 62%, var(--color-ink-900))' }} />
+      <path d={box(sun.x - 1, sun.y - 1, 5)} opacity="0.15" />
+      <path d={box(sun.x, sun.y, 3)} />
+      <path d={far} style={{ fill: 'color-mix(in srgb, currentColor 32%, var(--color-ink-900))' }} />
+      <path d={middle} style={{ fill: 'color-mix(in srgb, currentColor 62%, var(--color-ink-900))' }} />
       <path d={near} className="fill-(--ground,var(--color-ink-850))" />
     </svg>
   )

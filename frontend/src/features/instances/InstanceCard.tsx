@@ -25,8 +25,6 @@ export interface CardActions {
 export interface CardProps {
   instance: Instance
   compact: boolean
-  /** Whether tiles leave room for tags. */
-  tagged: boolean
   /** Draws at once, instead of when it comes near to what is visible. */
   first: boolean
   selected: boolean
@@ -39,7 +37,7 @@ export interface CardProps {
 }
 
 export const InstanceCard = memo(function InstanceCard(props: CardProps) {
-  const { instance, compact, tagged, first, selected, dragged, actions } = props
+  const { instance, compact, first, selected, dragged, actions } = props
   const { id, featured } = instance
   const [card, near] = useNear<HTMLLIElement>(first)
   const openMenu = (event: MouseEvent) => {
@@ -61,7 +59,7 @@ export const InstanceCard = memo(function InstanceCard(props: CardProps) {
       onDragEnd={() => actions.drag(null)}
       onClick={() => props.renaming || actions.select(id)}
       onContextMenu={openMenu}
-      className={`group hover-lift relative flex cursor-pointer rounded-card border border-edge bg-ink-850 aria-[current=true]:border-ambrel-500/70 ${compact ? 'h-14' : tagged ? 'h-60' : 'h-53'} ${dragged ? 'opacity-0' : ''}`}
+      className={`group hover-lift relative flex cursor-pointer rounded-card border border-edge bg-ink-850 aria-[current=true]:border-ambrel-500/70 ${compact ? 'h-14' : 'h-60'} ${dragged ? 'opacity-0' : ''}`}
     >
       {near && <Content {...props} />}
     </li>
@@ -89,12 +87,12 @@ function Tile(props: CardProps) {
         <InstanceIcon value={icon} size={56} />
       </span>
       <div className="flex min-w-0 flex-1 flex-col px-4 pt-1 pb-3.5">
-        <CardName {...props} className="text-base font-semibold" />
+        <CardName {...props} className={`text-base leading-5 font-semibold ${tags.length > 0 ? 'truncate' : 'line-clamp-2'}`} />
         <Version instance={instance} />
         {tags.length > 0 && (
-          <span className="mt-2 flex gap-1">
+          <span className="mt-2 flex h-[19px] flex-wrap gap-x-1 gap-y-2 overflow-hidden">
             {tags.slice(0, 4).map(tag => (
-              <Chip key={tag} onClick={() => actions.filterBy(tag)}>
+              <Chip key={tag} tabIndex={-1} onClick={() => actions.filterBy(tag)}>
                 {tag}
               </Chip>
             ))}
@@ -133,7 +131,7 @@ function Row(props: CardProps) {
     <div className="flex min-w-0 flex-1 items-center gap-2.5 py-2 pr-1.5 pl-2.5">
       <InstanceIcon value={instance.icon} size={36} />
       <div className="min-w-0 flex-1">
-        <CardName {...props} className="font-medium" />
+        <CardName {...props} className="truncate font-medium" />
         <Version instance={instance}>{busy && <Spinner className="size-3 shrink-0 text-accent" />}</Version>
       </div>
       <span className="flex shrink-0 items-center gap-1.5 pr-1 text-2xs font-medium text-accent group-focus-within:hidden group-hover:hidden [&>svg]:size-4">
@@ -163,10 +161,18 @@ const only = (act: (event: MouseEvent) => void) => (event: MouseEvent) => {
   act(event)
 }
 
-export function Chip({ chosen, onClick, children }: { chosen?: boolean; onClick: () => void; children: string }) {
+interface ChipProps {
+  chosen?: boolean
+  tabIndex?: number
+  onClick: () => void
+  children: string
+}
+
+export function Chip({ chosen, tabIndex, onClick, children }: ChipProps) {
   return (
     <button
       type="button"
+      tabIndex={tabIndex}
       aria-pressed={chosen}
       onClick={only(onClick)}
       className="max-w-full truncate rounded-full bg-fg/6 px-2 py-0.5 text-2xs text-soft transition-colors hover:bg-fg/12 hover:text-fg aria-pressed:bg-ambrel-500 aria-pressed:text-on-accent"
@@ -193,9 +199,9 @@ function CardName({ instance, renaming, actions, className }: CardProps & { clas
   return (
     <button
       type="button"
-      title={featured ? name : t('instances.doubleClickRename')}
+      title={featured ? name : `${name}\n${t('instances.doubleClickRename')}`} // the name may be cut
       onClick={featured ? only(select) : click}
-      className={`block max-w-full truncate text-left text-fg outline-none! ${className}`}
+      className={`max-w-full text-left text-fg outline-none! after:pointer-events-none after:absolute after:inset-0 after:rounded-card focus-visible:after:outline-2 focus-visible:after:outline-offset-2 focus-visible:after:outline-ambrel-500 ${className}`}
     >
       {name}
     </button>

@@ -93,7 +93,6 @@ export function InstancesView(props: InstancesViewProps) {
         key={instance.id}
         instance={instance}
         compact={compact}
-        tagged={tags.length > 0}
         first={first.has(instance)}
         selected={instance.id === selectedId}
         running={runningIds.has(instance.id)}
@@ -145,7 +144,7 @@ export function InstancesView(props: InstancesViewProps) {
       title={t('instances.title')}
       actions={<Toolbar {...{ search, setSearch, compact, setCompact, onAdd }} onAddFolder={addFolder} />}
     >
-      <div className="flex min-h-full flex-col gap-6" onKeyDown={press} onDragOver={leaveSections}>
+      <div className="flex min-h-full flex-col gap-6 pt-1" onKeyDown={press} onDragOver={leaveSections}>
         {tags.length > 0 && (
           <div className="-mb-1 flex flex-wrap gap-1.5">
             {tags.map(one => (

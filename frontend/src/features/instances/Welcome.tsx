@@ -15,10 +15,10 @@ export function Welcome({ accountName, onAdd, onAddAccount }: Props) {
   const t = useTranslate()
   return (
     <section className="flex h-full flex-col overflow-y-auto [--ground:var(--color-ink-900)]">
-      <Landscape seed="home" className="min-h-40 w-full flex-1 text-ambrel-400" />
+      <Landscape seed="home" columns={170} rows={44} className="min-h-40 w-full flex-1 text-ambrel-400" />
       <div className="mx-auto flex w-full max-w-2xl shrink-0 flex-col items-center px-7 pt-4 pb-12 text-center">
         <h1 className="text-[30px] leading-9 font-semibold tracking-tight text-fg">{t('instances.welcomeTitle')}</h1>
-        <p className="mt-2 max-w-md text-base text-soft">{t('instances.welcomeBody')}</p>
+        <p className="mt-2 max-w-md text-base text-balance text-soft">{t('instances.welcomeBody')}</p>
         <ol className="stagger mt-7 grid w-full grid-cols-2 gap-3 text-left">
           <Step number={1} title={t('instances.stepInstance')} text={t('instances.stepInstanceText')}>
             <Button variant="primary" icon={<Plus />} onClick={onAdd}>
