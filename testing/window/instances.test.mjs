@@ -1,7 +1,7 @@
 // The instances view in the real window: by keyboard alone, and with cards dragged by a real pointer.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { startLauncher, until } from './launcher.mjs'
+import { startLauncher, startServices, until } from './launcher.mjs'
 
 const keys = { tab: '\uE004', enter: '\uE007', escape: '\uE00C', right: '\uE014', down: '\uE015', delete: '\uE017', f2: '\uE032' }
 
@@ -21,21 +21,40 @@ for (const name of ['Alpha', 'Beta', 'Gamma'])
 const saved = async (app) => (await app.call('get_instances')).map(({ name, folder_id }) => `${name} ${folder_id ?? '-'}`).join(', ')
 const untilSaved = (app, expected) => until(expected, async () => (await saved(app)) === expected)
 
+const focused = (app) => app.inPage(() => document.activeElement.textContent)
+const tabTo = (app, label) =>
+  until(`the focus on ${label}`, async () => {
+    await app.press(keys.tab)
+    return (await focused(app)) === label
+  })
+
+test('the first instance is created by keyboard', async (t) => {
+  const app = await startLauncher(t, { services: await startServices(t) })
+  await app.waitFor('h1', 'Your next world starts here')
+  await tabTo(app, 'New instance')
+  await app.press(keys.enter)
+  await app.waitFor('[role=dialog]')
+  for (const letter of 'Home') await app.press(letter)
+  await tabTo(app, 'Vanilla')
+  await app.press(keys.right)
+  await app.waitFor('[aria-checked=true]', 'Fabric')
+  await app.waitFor('button:not(:disabled)', 'Create instance')
+  await tabTo(app, 'Create instance')
+  await app.press(keys.enter)
+  await app.waitFor('h1', 'Home')
+  const [{ name, loader }] = await app.call('get_instances')
+  assert.deepEqual([name, loader], ['Home', 'fabric'])
+})
+
 test('instances are renamed, filed and deleted by keyboard', async (t) => {
   const app = await startLauncher(t, { files })
-  const focused = () => app.inPage(() => document.activeElement.textContent)
-  const tabTo = (label) =>
-    until(`the focus on ${label}`, async () => {
-      await app.press(keys.tab)
-      return (await focused()) === label
-    })
   await app.waitFor('nav button', 'Instances')
-  await tabTo('Instances')
+  await tabTo(app, 'Instances')
   await app.press(keys.enter)
   await app.waitFor('h1', 'Instances')
-  await tabTo('Alpha')
+  await tabTo(app, 'Alpha')
   await app.press(keys.right)
-  assert.equal(await focused(), 'Beta')
+  assert.equal(await focused(app), 'Beta')
 
   await app.press(keys.f2)
   await app.waitFor('li input')
@@ -43,20 +62,20 @@ test('instances are renamed, filed and deleted by keyboard', async (t) => {
   await app.press(keys.enter)
   await untilSaved(app, 'Alpha -, Gamma -, Z -')
 
-  await until('the focus on the renamed card', async () => (await focused()) === 'Z')
+  await until('the focus on the renamed card', async () => (await focused(app)) === 'Z')
   await app.press('\uE008', '\uE03A') // Shift F10: its menu
   await app.waitFor('[role=menu]')
   await until('the focus on the folder', async () => {
     await app.press(keys.down)
-    return (await focused()) === 'Old worlds'
+    return (await focused(app)) === 'Old worlds'
   })
   await app.press(keys.enter)
   await untilSaved(app, 'Alpha -, Gamma -, Z old')
 
-  await tabTo('Gamma')
+  await tabTo(app, 'Gamma')
   await app.press(keys.delete)
   await app.waitFor('[role=dialog]', 'This permanently deletes "Gamma"')
-  await tabTo('Delete')
+  await tabTo(app, 'Delete')
   await app.press(keys.enter)
   await untilSaved(app, 'Alpha -, Z old')
 })
