@@ -113,12 +113,13 @@ int main(int count, char** arguments) {
     constexpr double none = std::numeric_limits<double>::max();
     double ours = none, curl = none, aria2c = none, again = none;
     const fs::path target = folder.path() / "files";
-    for (int round = 0; round < 7; ++round) {  // in turn, so that a busy moment meets all
+    for (int round = 0; round < 15; ++round) {  // in turn, so that a busy moment meets all
         time(ours, [&] { install(target); });
         if (round == 0) write_lists(target, folder.path());
         fs::remove_all(target);
         time(curl, [&] { run("curl -s --parallel --parallel-max 40 --create-dirs -K ../curl", target); });
         fs::remove_all(target);
+        if (round % 5 != 0) continue;  // far behind
         time(aria2c, [&] { run("aria2c -q -j 40 -x 1 --file-allocation=none -i ../aria2c", target); });
         fs::remove_all(target);
     }
