@@ -8,8 +8,9 @@ export const Spinner = ({ className = 'size-4' }: { className?: string }) => (
 
 interface ButtonProps {
   /** primary: the one main action of a view or dialog. quiet: within a line of text or a row. */
-  variant?: 'normal' | 'primary' | 'danger' | 'quiet'
-  size?: 'sm' | 'md' | 'lg'
+  variant?: 'normal' | 'primary' | 'danger' | 'running' | 'quiet'
+  /** xl: for the play button alone. */
+  size?: 'sm' | 'md' | 'lg' | 'xl'
   icon?: ReactNode
   title?: string | undefined
   disabled?: boolean | undefined
@@ -27,12 +28,14 @@ const variants = {
   primary: 'ambrel-btn font-semibold',
   danger:
     'border border-danger/35 bg-danger/10 text-danger hover:not-disabled:border-danger/60 hover:not-disabled:bg-danger/20',
+  running: 'border border-patina-500/40 bg-patina-500/12 text-patina-400',
   quiet: 'text-soft hover:not-disabled:bg-fg/7 hover:not-disabled:text-fg',
 }
 const sizes = {
   sm: 'h-7 gap-1.5 px-2.5 text-xs [&>svg]:size-3.5',
   md: 'h-8 gap-2 px-3.5 text-sm [&>svg]:size-4',
   lg: 'h-10 gap-2 px-5 text-base [&>svg]:size-4.5',
+  xl: 'h-13 min-w-52 gap-2.5 px-7 text-lg [&>svg]:size-5',
 }
 
 export function Button(props: ButtonProps) {
