@@ -1,7 +1,7 @@
 import { memo } from 'react'
 
 /** Numbers from 0 to 1, always the same ones for the same text. */
-function numbersFrom(seed: string) {
+export function numbersFrom(seed: string) {
   let state = 2166136261
   for (const letter of seed) state = Math.imul(state ^ letter.charCodeAt(0), 16777619)
   return () => {
@@ -10,38 +10,50 @@ function numbersFrom(seed: string) {
   }
 }
 
-const treeHeight = 6
-const box = (x: number, y: number, width: number, height = width) => `M${x} ${y}h${width}v${height}h${-width}z`
+/** How wide trees are, in blocks from the top down. Small pictures have the simple one alone. */
+const simpleTree = [1, 3, 3, 1, 1, 1]
+const trees = [
+  [3, 5, 5, 5, 1, 1, 1],
+  [3, 5, 7, 7, 5, 1, 1],
+  [1, 1, 3, 3, 1, 3, 5, 5, 3, 5, 7, 1, 1],
+  [1, 3, 1, 3, 5, 3, 5, 1, 1],
+]
+export const box = (x: number, y: number, width: number, height = width) => `M${x} ${y}h${width}v${height}h${-width}z`
 
 /** The paths of a landscape. All lengths are in blocks. */
-function draw(seed: string, columns: number, rows: number) {
+function draw(seed: string, columns: number, rows: number, sky: number) {
   const random = numbersFrom(seed)
 
   const hills = (base: number, rise: number) => {
     const [slow, quick, from, to] = [0.1 + random() * 0.08, 0.25 + random() * 0.15, random() * 6, random() * 6]
-    const height = (i: number) => base + rise * Math.sin(i * slow + from) + rise * 0.4 * Math.sin(i * quick + to)
-    return Array.from({ length: columns }, (_, i) => rows - Math.round(rows * height(i)))
+    const height = (x: number) => base + rise * Math.sin(x * slow + from) + rise * 0.4 * Math.sin(x * quick + to)
+    return Array.from({ length: columns }, (_, i) => rows - Math.round(rows * height((i * 60) / columns)))
   }
   const outline = (tops: number[]) => `M0 ${rows}${tops.map((top, i) => `V${top}H${i + 1}`).join('')}V${rows}z`
-  const trees = (tops: number[]) => {
+  const kinds = columns > 100 ? trees : [simpleTree]
+  const wood = (tops: number[]) => {
     let path = ''
     for (let i = 2 + Math.floor(random() * 5); i < columns - 3; i += 4 + Math.floor(random() * 11)) {
-      const height = treeHeight - Math.floor(random() * 2)
-      path += box(i, tops[i]! - height, 1, height) + box(i - 1, tops[i]! - height + 1, 3, 2)
+      const tree = kinds[Math.floor(random() * kinds.length)]!
+      const top = tops[i]! - tree.length + Math.floor(random() * 2) // some stand deeper in the ground
+      tree.forEach((width, row) => (path += box(i - (width - 1) / 2, top + row, width, 1)))
     }
     return path
   }
 
   const [far, middle, near] = [hills(0.5, 0.15), hills(0.3, 0.125), hills(0.15, 0.07)]
   const sunAt = Math.floor(columns * (0.25 + random() * 0.5))
-  const horizon = Math.min(...[0, 1, 2].map(i => Math.min(far[sunAt + i]!, middle[sunAt + i]! - treeHeight)))
+  const size = Math.round(columns / 20)
+  const under = (tops: number[]) => Math.min(...tops.slice(sunAt, sunAt + size))
+  const horizon = Math.min(under(far), under(middle) - Math.max(...kinds.map(tree => tree.length)))
   let stars = ''
-  for (let i = 0; i < (columns * rows) / 75; i++) stars += box(random() * columns, (random() * rows) / 2, 0.25)
+  for (let i = 0; i < (columns * (rows + sky)) / 75; i++)
+    stars += box(random() * columns, random() * (rows / 2 + sky) - sky, 0.25)
   return {
     stars,
-    sun: { x: sunAt, y: Math.max(1.5, horizon - 2.5 - random() * 3) },
+    sun: { x: sunAt, y: Math.max(size / 2 - sky, horizon - size - random() * size), size },
     far: outline(far),
-    middle: outline(middle) + trees(middle),
+    middle: outline(middle) + wood(middle),
     near: outline(near),
   }
 }
@@ -52,6 +64,8 @@ interface Props {
   /** Its size in blocks. */
   columns?: number
   rows?: number
+  /** So much more sky, in blocks. */
+  sky?: number
   className?: string
 }
 
@@ -59,19 +73,19 @@ interface Props {
  * A landscape of blocks in the colour of the text, for where a picture is missing. Its foreground has the colour of a
  * card, or `--ground`, so that it runs into what lies below.
  */
-export const Landscape = memo(function Landscape({ seed, columns = 60, rows = 20, className = '' }: Props) {
-  const { stars, sun, far, middle, near } = draw(seed, columns, rows)
+export const Landscape = memo(function Landscape({ seed, columns = 60, rows = 20, sky = 0, className = '' }: Props) {
+  const { stars, sun, far, middle, near } = draw(seed, columns, rows, sky)
   return (
     <svg
       aria-hidden
-      viewBox={`0 0 ${columns} ${rows}`}
+      viewBox={`0 ${-sky} ${columns} ${rows + sky}`}
       preserveAspectRatio="xMidYMax slice"
       fill="currentColor"
       className={`bg-linear-to-b from-current/5 to-current/25 ${className}`}
     >
       <path d={stars} opacity="0.5" />
-      <path d={box(sun.x - 1, sun.y - 1, 5)} opacity="0.15" />
-      <path d={box(sun.x, sun.y, 3)} />
+      <path d={box(sun.x - sun.size / 3, sun.y - sun.size / 3, (sun.size * 5) / 3)} opacity="0.15" />
+      <path d={box(sun.x, sun.y, sun.size)} />
       <path d={far} style={{ fill: 'color-mix(in srgb, currentColor 32%, var(--color-ink-900))' }} />
       <path d={middle} style={{ fill: 'color-mix(in srgb, currentColor 62%, var(--color-ink-900))' }} />
       <path d={near} className="fill-(--ground,var(--color-ink-850))" />
