@@ -28,12 +28,16 @@ async function play(id: string) {
   for (const stage of stages)
     for (let step = 1; step <= 8 && !cancelled.has(id); step++) {
       const total = stage === 'downloading' ? 3200 : null
-      const message = total ? `${step * 400} of ${total} files` : ''
+      const message = total ? `Downloading ${step * 400}/${total} files` : ''
       emit('launch://progress', { instance_id: id, stage, message, current: step * 400, total })
       await wait(150)
     }
   if (cancelled.delete(id))
     return emit('launch://exited', { instance_id: id, code: null, error: null, needs_relogin: false, cancelled: true })
+  if (wish.has('fail')) {
+    const error = 'download of https://example.org/client.jar failed: the connection was refused'
+    return emit('launch://exited', { instance_id: id, code: null, error, needs_relogin: false, cancelled: false })
+  }
   running.add(id)
   emit('launch://started', id)
 }

@@ -51,7 +51,7 @@ export function InstancesPage() {
 }
 
 export function PlayPage() {
-  const { instances, selectedId, modStatus } = useInstances()
+  const { instances, selectedId } = useInstances()
   const { working, maintaining, running, progress } = useOperations()
   const { accounts } = useAccounts(state => state.accounts)
   const settings = useSettings(state => state.settings)
@@ -66,12 +66,12 @@ export function PlayPage() {
       running={running.has(id)}
       progress={progress[id] ?? null}
       canPlay={accounts.length > 0}
-      modStatus={modStatus}
       settings={settings}
       overrideAccount={accounts.find(account => account.id === instance.account_override)?.username ?? null}
       onPlay={quickPlay => void launchInstance(id, quickPlay)}
       onStop={stopGame}
       onCancel={() => void cancelOperation(id)}
+      onSignIn={openAccounts}
       onSaveInstance={fields => patchInstance(id, fields)}
       onOpenSettings={() => openInstanceSettings(id)}
     />

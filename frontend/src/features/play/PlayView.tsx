@@ -1,12 +1,19 @@
-import { Play, Settings2, Square } from 'lucide-react'
+import { Clock, Gamepad2, Globe, History, Layers, Package, User, type LucideIcon } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { TextKey } from '../../i18n/translate'
-import type { Instance, LauncherSettings, LaunchProgress, LaunchStage, ModpackStatus, QuickPlay } from '../../native/records'
-import { percentage } from '../../state/operations'
-import { Button, IconButton } from '../../ui/Button'
-import { InstanceIcon } from '../../ui/images'
-import { ProgressBar } from '../../ui/ProgressBar'
+import type { Instance, LauncherSettings, LaunchProgress, QuickPlay } from '../../native/records'
+import { call } from '../../native/transport'
+import { useNative } from '../../state/useNative'
+import { accentStyle } from '../../theme/accent'
+import { CachedImage, InstanceIcon } from '../../ui/images'
 import { loaderLabel } from '../version-picker/loaders'
+import { pinnedQuickSettings } from '../quick-settings/registry'
+import { Backdrop, Underground } from './Backdrop'
+import { ColumnEdge, useColumnWidth } from './columnWidth'
+import { LaunchBlock } from './LaunchBlock'
+import { playTime } from './playTime'
+import { SideColumn } from './SideColumn'
 
 export interface PlayViewProps {
   instance: Instance
@@ -16,80 +23,91 @@ export interface PlayViewProps {
   progress: LaunchProgress | null
   /** Whether there is an account. */
   canPlay: boolean
-  modStatus: ModpackStatus | null
   settings: LauncherSettings
   /** The name of the account that this instance always plays with, where that account exists. */
   overrideAccount: string | null
   onPlay: (quickPlay: QuickPlay | null) => void
   onStop: () => void
   onCancel: () => void
+  onSignIn: () => void
   onSaveInstance: (fields: Partial<Instance>) => void
   onOpenSettings: () => void
 }
 
-const stages: Record<LaunchStage, TextKey> = {
-  resolving: 'play.stage.resolving',
-  checking_updates: 'play.stage.checkingUpdates',
-  syncing_modpack: 'play.stage.syncingModpack',
-  loading_version: 'play.stage.loadingVersion',
-  downloading: 'play.stage.downloading',
-  preparing_jvm: 'play.stage.preparingJvm',
-  installing_loader: 'play.stage.installingLoader',
-  launching: 'play.stage.launching',
-  running: 'play.stage.running',
-}
-
 export function PlayView(props: PlayViewProps) {
-  const { instance, busy, running, progress, canPlay, onPlay, onStop, onCancel, onOpenSettings } = props
-  const t = useTranslate()
-  const percent = percentage(progress ?? undefined)
-  const stage = t(progress ? stages[progress.stage] : 'play.preparing')
+  const { instance, settings } = props
+  const color = settings.instance_folders.find(folder => folder.id === instance.folder_id)?.color
+  const [width, setWidth] = useColumnWidth(pinnedQuickSettings(instance).length > 0 ? 300 : 248)
   return (
-    <section className="flex h-full flex-col p-7">
-      <header className="flex items-center gap-4">
-        <InstanceIcon value={instance.icon} size={48} />
-        <div className="mr-auto min-w-0">
-          <h1 className="truncate text-2xl font-semibold tracking-tight text-fg">{instance.name}</h1>
-          <p className="text-muted">
-            {loaderLabel(instance.loader)} {instance.minecraft_version}
-          </p>
-        </div>
-        <IconButton icon={<Settings2 />} title={t('instances.settings')} onClick={onOpenSettings} />
-      </header>
-      <div className="mt-auto flex flex-col gap-3">
-        {busy && (
-          <div className="rise">
-            <p className="mb-2 flex gap-2">
-              <span className="font-medium text-fg">{stage}</span>
-              <span className="mr-auto truncate text-muted">{progress?.message}</span>
-              {percent !== null && <span className="text-soft tabular-nums">{percent}%</span>}
-            </p>
-            <ProgressBar percent={percent} />
+    <section className={`relative flex h-full flex-col ${color ? 'own-accent' : ''}`} style={color ? accentStyle(color) : {}}>
+      <div className="relative min-h-0 flex-1">
+        <Backdrop instance={instance} />
+        {instance.logo && (
+          <div className="absolute inset-0 grid place-items-center p-10" style={{ right: width }}>
+            <CachedImage value={instance.logo} className="max-h-full max-w-full object-contain" />
           </div>
         )}
-        {running ? (
-          <Button variant="danger" size="lg" icon={<Square fill="currentColor" />} onClick={onStop}>
-            {t('play.stopGame')}
-          </Button>
-        ) : (
-          <Button
-            variant="primary"
-            size="lg"
-            busy={busy}
-            icon={<Play fill="currentColor" />}
-            disabled={!canPlay}
-            onClick={() => onPlay(instance.auto_join)}
-          >
-            {busy ? `${stage}…` : t('play.play')}
-          </Button>
-        )}
-        {busy && (
-          <Button variant="quiet" size="sm" onClick={onCancel}>
-            {t('play.cancelDownload')}
-          </Button>
-        )}
-        {!canPlay && <p className="text-center text-xs text-muted">{t('play.signInToPlay')}</p>}
+      </div>
+      <div className="relative flex flex-col gap-5 p-7 pt-0" style={{ paddingRight: width + 28 }}>
+        <Underground seed={instance.id} />
+        <header className="relative flex items-center gap-4">
+          <InstanceIcon value={instance.icon} size={64} />
+          <h1 className="line-clamp-2 min-w-0 text-3xl font-bold tracking-tight text-fg xl:text-4xl">{instance.name}</h1>
+        </header>
+        <Facts {...props} />
+        <LaunchBlock {...props} />
+      </div>
+      <div className="absolute inset-y-0 right-0 flex" style={{ width }}>
+        <ColumnEdge width={width} onResize={setWidth} />
+        <SideColumn {...props} />
       </div>
     </section>
   )
+}
+
+const packKinds: Record<Instance['pack']['kind'], TextKey> = {
+  none: 'play.customInstance',
+  packwiz: 'play.packwizModpack',
+  modrinth: 'play.modrinthModpack',
+  curseforge: 'play.curseforgeModpack',
+}
+
+function Facts({ instance, settings, overrideAccount }: PlayViewProps) {
+  const t = useTranslate()
+  const { loader, minecraft_version, account_override, auto_join, last_played, playtime_seconds } = instance
+  const time = playTime(playtime_seconds, settings.playtime_in_hours)
+  const date = last_played && new Date(last_played).toLocaleDateString(undefined, { dateStyle: 'medium' })
+  return (
+    <ul className="flex flex-wrap gap-1.5">
+      <Fact icon={Package}>{t(instance.featured ? 'play.featuredPack' : packKinds[instance.pack.kind])}</Fact>
+      <Fact icon={Layers}>
+        {loaderLabel(loader)} {minecraft_version}
+      </Fact>
+      {account_override && <Fact icon={User}>{overrideAccount ?? t('play.accountMissing')}</Fact>}
+      {auto_join && <AutoJoin instanceId={instance.id} target={auto_join} />}
+      {settings.show_playtime && <Fact icon={Clock}>{t('play.played', { time: time ?? t('play.underMinute') })}</Fact>}
+      {date && <Fact icon={History}>{t('play.lastPlayedChip', { date })}</Fact>}
+    </ul>
+  )
+}
+
+const Fact = ({ icon: Icon, children }: { icon: LucideIcon; children: ReactNode }) => (
+  <li className="flex h-7 max-w-full items-center gap-1.5 rounded-full border border-edge bg-ink-950/60 px-3 text-xs text-soft">
+    <Icon className="size-3.5 shrink-0 text-accent" />
+    <span className="truncate">{children}</span>
+  </li>
+)
+
+/** Where the game goes at once; by its name, when that is known. */
+function AutoJoin({ instanceId, target }: { instanceId: string; target: QuickPlay }) {
+  const t = useTranslate()
+  const isWorld = target.kind === 'world'
+  const worlds = useNative(isWorld ? `worlds:${instanceId}` : null, () => call('list_worlds', { instanceId }))
+  const servers = useNative(isWorld ? null : `servers:${instanceId}`, () => call('list_servers', { instanceId }))
+  if (isWorld) {
+    const world = worlds.value?.find(one => one.folder === target.folder)
+    return <Fact icon={Globe}>{t('play.autoJoinWorld', { name: world?.name ?? target.folder })}</Fact>
+  }
+  const server = servers.value?.find(one => one.ip === target.ip)
+  return <Fact icon={Gamepad2}>{t('play.autoJoinServer', { name: server?.name || target.ip })}</Fact>
 }

@@ -1,9 +1,16 @@
-import type { ReactNode } from 'react'
+import { Settings } from 'lucide-react'
+import type { ComponentType } from 'react'
+import { useTranslate } from '../../i18n/TranslationScope'
 import type { TextKey } from '../../i18n/translate'
 import type { Instance, LauncherSettings } from '../../native/records'
-import { MemoryRange } from '../../ui/memory'
+import { Button } from '../../ui/Button'
+import { OptionalTextField, TextArea, TextField } from '../../ui/fields'
+import { JavaMenu, JvmArguments, ResolutionFields } from '../../ui/instanceFields'
+import { MemoryPair } from './MemoryPair'
 
 export interface QuickSettingProps {
+  /** What the setting is called, for a control that does not say so itself. */
+  label: string
   instance: Instance
   settings: LauncherSettings
   onSaveInstance: (fields: Partial<Instance>) => void
@@ -14,29 +21,97 @@ export interface QuickSetting {
   /** What `pinned_settings` of an instance stores. */
   id: string
   label: TextKey
-  /** Draws its own label. */
-  selfLabelled?: boolean
-  applies?: (instance: Instance) => boolean
-  control: (props: QuickSettingProps) => ReactNode
+  Control: ComponentType<QuickSettingProps>
 }
 
 /** The settings that can be pinned to an instance's play view, in the order in which they are offered. */
 export const quickSettings: QuickSetting[] = [
+  { id: 'max_memory', label: 'instanceSettings.memory.title', Control: MemoryPair },
+  { id: 'java', label: 'instanceSettings.java.title', Control: JavaMenu },
   {
-    id: 'max_memory',
-    label: 'instanceSettings.memory.title',
-    control: ({ instance, settings, onSaveInstance }) => (
-      <MemoryRange
-        max={instance.max_memory_mb ?? settings.default_max_memory_mb}
-        min={instance.min_memory_mb ?? settings.default_min_memory_mb}
-        onChange={(max_memory_mb, min_memory_mb) => onSaveInstance({ max_memory_mb, min_memory_mb })}
+    id: 'resolution',
+    label: 'settings.window.size',
+    Control: ({ instance, onSaveInstance }) => (
+      <ResolutionFields value={instance.resolution} onChange={resolution => onSaveInstance({ resolution })} />
+    ),
+  },
+  {
+    id: 'jvm_args',
+    label: 'instanceSettings.jvm.title',
+    Control: props => <JvmArguments {...props} rows={2} />,
+  },
+  {
+    id: 'pre_launch_command',
+    label: 'instanceSettings.commands.pre',
+    Control: ({ label, instance, onSaveInstance }) => (
+      <OptionalTextField
+        aria-label={label}
+        value={instance.pre_launch_command}
+        onCommit={pre_launch_command => onSaveInstance({ pre_launch_command })}
+        placeholder="gamemoded -r"
+        className="font-mono text-xs"
       />
     ),
+  },
+  {
+    id: 'post_exit_command',
+    label: 'instanceSettings.commands.post',
+    Control: ({ label, instance, onSaveInstance }) => (
+      <OptionalTextField
+        aria-label={label}
+        value={instance.post_exit_command}
+        onCommit={post_exit_command => onSaveInstance({ post_exit_command })}
+        placeholder="notify-send Closed"
+        className="font-mono text-xs"
+      />
+    ),
+  },
+  {
+    id: 'notes',
+    label: 'instanceSettings.details.notes',
+    Control: function Notes({ label, instance, onSaveInstance }) {
+      const t = useTranslate()
+      return (
+        <TextArea
+          aria-label={label}
+          rows={3}
+          value={instance.notes ?? ''}
+          onCommit={text => onSaveInstance({ notes: text.trim() || null })}
+          placeholder={t('quickSettings.notesPlaceholder')}
+        />
+      )
+    },
+  },
+  {
+    id: 'tags',
+    label: 'instanceSettings.details.tags',
+    Control: function Tags({ label, instance, onSaveInstance }) {
+      const t = useTranslate()
+      const save = (text: string) => onSaveInstance({ tags: text.split(',').flatMap(tag => tag.trim() || []) })
+      return (
+        <TextField
+          aria-label={label}
+          value={instance.tags.join(', ')}
+          onCommit={save}
+          placeholder={t('quickSettings.tagsPlaceholder')}
+        />
+      )
+    },
+  },
+  {
+    id: 'open_settings',
+    label: 'quickSettings.fullSettings',
+    Control: function OpenSettings({ onOpenSettings }) {
+      const t = useTranslate()
+      return (
+        <Button icon={<Settings />} onClick={onOpenSettings}>
+          {t('quickSettings.openFullSettings')}
+        </Button>
+      )
+    },
   },
 ]
 
 /** In the order in which they were pinned. */
 export const pinnedQuickSettings = (instance: Instance) =>
-  (instance.pinned_settings ?? [])
-    .map(id => quickSettings.find(setting => setting.id === id))
-    .filter(setting => setting !== undefined && (setting.applies?.(instance) ?? true)) as QuickSetting[]
+  (instance.pinned_settings ?? []).flatMap(id => quickSettings.find(setting => setting.id === id) ?? [])

@@ -1,0 +1,78 @@
+import { expect, test, vi } from 'vitest'
+import { instance, settings } from '../../../dev/fixtures'
+import { stubNative } from '../../../dev/stubNative'
+import { control, enter, press, showPage } from '../../../dev/testPage'
+import type { Instance } from '../../native/records'
+import { PlayView, type PlayViewProps } from './PlayView'
+import { playTime } from './playTime'
+
+test.each([
+  [59, false, null],
+  [3900, false, '1h 5m'],
+  [3599, false, '59m'],
+  [0, true, '0.0h'],
+  [9000, true, '2.5h'],
+])('%i s of play time, in hours: %s', (seconds, inHours, text) => expect(playTime(seconds, inHours)).toBe(text))
+
+const actions = {
+  onPlay: vi.fn(),
+  onStop: vi.fn(),
+  onCancel: vi.fn(),
+  onSignIn: vi.fn(),
+  onSaveInstance: vi.fn(),
+  onOpenSettings: vi.fn(),
+}
+
+function open(stored: Partial<Instance>, props: Partial<PlayViewProps> = {}) {
+  stubNative({ list_servers: () => [{ name: 'Harbour', ip: 'play.example.org' }] })
+  return showPage(
+    <PlayView
+      instance={instance({ id: 'a', name: 'Castle', ...stored })}
+      settings={settings}
+      busy={false}
+      running={false}
+      progress={null}
+      canPlay
+      overrideAccount={null}
+      {...actions}
+      {...props}
+    />,
+  )
+}
+
+test.each<[string, string, Partial<Instance>, Partial<Instance>]>([
+  ['Maximum memory (-Xmx)', '2048', { min_memory_mb: 4096 }, { max_memory_mb: 2048, min_memory_mb: 2048 }],
+  ['Maximum memory (-Xmx)', '', { max_memory_mb: 9000 }, { max_memory_mb: settings.default_max_memory_mb }],
+  ['Minimum memory (-Xms)', '9000', { max_memory_mb: 2048 }, { min_memory_mb: 2048 }],
+  ['Tags', 'A, b,,a ', {}, { tags: ['A', 'b', 'a'] }],
+  ['Pre-launch command', '  ', { pre_launch_command: 'old' }, { pre_launch_command: null }],
+])('quick setting %s: %j', async (field, text, stored, saved) => {
+  await open({ ...stored, pinned_settings: ['gone', 'max_memory', 'tags', 'pre_launch_command'] })
+  await enter(field, text)
+  expect(actions.onSaveInstance).toHaveBeenLastCalledWith(saved)
+})
+
+test('a setting is pinned after those that are there', async () => {
+  await open({ pinned_settings: ['notes'] })
+  await press('Customize')
+  await press('Java')
+  expect(actions.onSaveInstance).toHaveBeenLastCalledWith({ pinned_settings: ['notes', 'java'] })
+})
+
+test('the big button joins where the instance wants to go', async () => {
+  const auto_join = { kind: 'server', ip: 'play.example.org' } as const
+  await open({ auto_join })
+  expect(document.body.textContent).toContain('Server: Harbour')
+  await press('Play & Join')
+  expect(actions.onPlay).toHaveBeenCalledWith(auto_join)
+})
+
+test('a launch can be cancelled, a running game stopped', async () => {
+  await open({}, { busy: true })
+  expect(control('Preparing…')).toHaveProperty('disabled', true)
+  await press('Cancel download')
+  expect(actions.onCancel).toHaveBeenCalled()
+  await open({}, { running: true })
+  await press('Game running')
+  expect(actions.onStop).toHaveBeenCalled()
+})
