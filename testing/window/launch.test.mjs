@@ -22,12 +22,12 @@ test('a game is installed, played and stopped', async (t) => {
   await app.inPage(() => void setTimeout(() => location.reload()))
 
   await app.click('button', 'PLAY')
-  await app.waitFor('button', 'Stop game')
+  await app.waitFor('main button', 'Game running')
   await until('the game', () => log().endsWith('ready\n'))
   assert.deepEqual(await app.call('get_running'), [instance.id])
   await app.screenshot('playing.png')
 
-  await app.click('button', 'Stop game')
+  await app.click('main button', 'Game running')
   await app.waitFor('button', 'PLAY')
   await app.screenshot('played.png')
   assert.ok(log().endsWith('saved\n'))

@@ -80,13 +80,27 @@ test.each([
   { end: 'a stop by the user', started: true, stopped: true, info: { code: 1 }, log: false },
   { end: 'a launch that failed', started: false, info: { code: null, error: 'no Java' }, log: false, error: 'no Java' },
   { end: 'a cancelled launch', started: false, info: { code: null, cancelled: true }, log: false },
-  { end: 'a crash of another instance', id: 'b', started: true, info: { code: 1, error: 'lost' }, log: true },
+  { end: 'a crash of another instance', id: 'b', started: true, info: { code: 1, error: 'lost' }, log: true, error: 'lost' },
 ])('$end: does the log open, and what does the page say', ({ id = 'a', started, stopped, info, log, error }) => {
   if (started) native.emit('launch://started', id)
   if (stopped) stopGame()
   exit({ instance_id: id, ...info })
   expect(openDialogs()).toEqual(log ? ['log'] : [])
-  expect(ui().error?.text).toBe(error)
+  expect(ui().error?.text).toBe(id === 'a' ? error : undefined)
+  expect(useToasts.getState().toasts.map(toast => toast.message)).toEqual(id === 'b' ? ['B: lost'] : [])
+})
+
+test('a page that is loaded during a launch follows it', async () => {
+  const late = deferred<typeof settings>()
+  native.answers.get_running = () => ['a', 'b']
+  native.answers.get_settings = () => late.promise
+  const loaded = loadShared()
+  await vi.waitFor(() => expect([...operations().running]).toEqual(['a', 'b']))
+  native.emit('launch://progress', { instance_id: 'a', stage: 'downloading', message: '', current: 1, total: 4 })
+  exit({ instance_id: 'b' })
+  late.resolve(settings)
+  await loaded
+  expect(operations()).toMatchObject({ working: new Set(['a']), running: new Set() })
 })
 
 test('an expired session signs in again in place of an error', () => {

@@ -4,6 +4,7 @@ import { call, on } from '../native/transport'
 import { checkSessions, receiveAccounts, setSignIn, startMicrosoftLogin } from '../state/accounts'
 import {
   deleteInstance,
+  findInstance,
   flushInstances,
   refreshInstances,
   refreshModStatus,
@@ -43,7 +44,10 @@ function gameExited({ instance_id: id, code, error, needs_relogin, cancelled }: 
     pushToast(say('account.sessionExpiredToast'), 'error')
     startMicrosoftLogin()
     void checkSessions()
-  } else if (error && !wanted && isSelected(id)) showError(error)
+  } else if (error && !wanted) {
+    if (isSelected(id)) showError(error)
+    else pushToast(`${findInstance(id)?.name ?? id}: ${error}`, 'error')
+  }
 
   if (isSelected(id)) void refreshModStatus()
   refreshInstances().catch(ignore)
@@ -64,7 +68,15 @@ function endMaintenance(id: string) {
 
 /** What the page does about each event of the native side. Handlers look at the state of that moment. */
 export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void } = {
-  'launch://progress': report => setProgress(report.instance_id, report),
+  'launch://progress': report => {
+    const id = report.instance_id
+    if (operations().running.has(id)) {
+      // The page was loaded during this launch, and took it for a running game.
+      leave('running', id)
+      join('working', id)
+    }
+    setProgress(id, report)
+  },
   'launch://started': gameStarted,
   'launch://exited': gameExited,
 

@@ -8,15 +8,15 @@ import { showError } from '../state/ui'
 /** Loads what all views share. The view guards act once the settings are there, so they come last. */
 export async function loadShared() {
   try {
-    const [instances, settings, accounts, running] = await Promise.all([
+    const [instances, settings, accounts] = await Promise.all([
       call('get_instances'),
       call('get_settings'),
       call('get_accounts'),
-      call('get_running'),
+      // At once: the end of a game that is reported after this answer must find it here.
+      call('get_running').then(running => running.forEach(id => join('running', id))),
     ])
     receiveInstances(instances)
     receiveAccounts(accounts)
-    running.forEach(id => join('running', id))
     receiveSettings(settings)
     const last = shownInstances().find(instance => instance.id === settings.selected_instance)
     showSelected(last?.id ?? defaultInstanceId())

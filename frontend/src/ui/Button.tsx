@@ -43,6 +43,7 @@ export function Button(props: ButtonProps) {
   const [pending, setPending] = useState(false)
   const working = busy || pending
   const click = (event: MouseEvent) => {
+    if (working) return
     const result = onClick?.(event)
     if (!(result instanceof Promise)) return
     setPending(true)
@@ -52,7 +53,8 @@ export function Button(props: ButtonProps) {
     <button
       type={submit ? 'submit' : 'button'}
       title={title}
-      disabled={disabled || working}
+      disabled={disabled}
+      aria-disabled={working} // a disabled button would lose the focus
       aria-busy={working}
       onClick={click}
       className={`pressable inline-flex shrink-0 items-center justify-center rounded-control font-medium whitespace-nowrap transition-colors disabled:not-aria-busy:opacity-50 aria-busy:opacity-80 ${variants[variant]} ${sizes[size]} ${className}`}

@@ -22,26 +22,13 @@ const stages: Record<LaunchStage, TextKey> = {
 
 /** The big button, and how far a launch has come. */
 export function LaunchBlock(props: PlayViewProps) {
-  const { instance, busy, running, progress, canPlay, onPlay, onStop, onCancel, onSignIn, onOpenSettings } = props
+  const { busy, progress, canPlay, onCancel, onSignIn, onOpenSettings } = props
   const t = useTranslate()
   const stage = t(progress ? stages[progress.stage] : 'play.preparing')
   return (
     <div className="relative flex flex-wrap-reverse items-center gap-x-5 gap-y-4">
       <div className="flex flex-wrap items-center gap-2">
-        {running ? (
-          <StopButton onStop={onStop} />
-        ) : (
-          <Button
-            variant="primary"
-            size="xl"
-            icon={<Play fill="currentColor" />}
-            busy={busy}
-            disabled={!canPlay}
-            onClick={() => onPlay(instance.auto_join)}
-          >
-            {busy ? `${stage}…` : t(instance.auto_join ? 'play.playJoin' : 'play.play')}
-          </Button>
-        )}
+        <MainButton {...props} stage={stage} />
         {!busy && (
           <IconButton
             icon={<Settings2 />}
@@ -87,22 +74,36 @@ function Progress({ stage, progress, onCancel }: ProgressProps) {
   )
 }
 
-/** Says that the game runs, and what a press would do once it is pointed at. */
-function StopButton({ onStop }: { onStop: () => void }) {
+/** Plays, then says what happens. While the game runs, it offers to stop it once it is pointed at. */
+function MainButton(props: PlayViewProps & { stage: string }) {
+  const { instance, busy, running, canPlay, stage, onPlay, onStop } = props
   const t = useTranslate()
-  const [pointed, setPointed] = useState(false)
-  const point = () => setPointed(true)
-  const leave = () => setPointed(false)
+  const [offersStop, setOffersStop] = useState(false)
+  const point = () => setOffersStop(running)
+  const leave = () => setOffersStop(false)
   return (
-    <span onPointerEnter={point} onPointerLeave={leave} onFocus={point} onBlur={leave}>
-      <Button
-        variant={pointed ? 'danger' : 'running'}
-        size="xl"
-        icon={pointed ? <Square fill="currentColor" /> : <span className="size-2.5 animate-pulse rounded-full bg-current" />}
-        onClick={onStop}
-      >
-        {t(pointed ? 'play.stopGame' : 'sidebar.gameRunning')}
-      </Button>
+    <span onPointerMove={point} onPointerLeave={leave} onFocus={point} onBlur={leave}>
+      {running ? (
+        <Button
+          variant={offersStop ? 'danger' : 'running'}
+          size="xl"
+          icon={offersStop ? <Square fill="currentColor" /> : <span className="size-2.5 animate-pulse rounded-full bg-current" />}
+          onClick={onStop}
+        >
+          {t(offersStop ? 'play.stopGame' : 'sidebar.gameRunning')}
+        </Button>
+      ) : (
+        <Button
+          variant="primary"
+          size="xl"
+          icon={<Play fill="currentColor" />}
+          busy={busy}
+          disabled={!canPlay}
+          onClick={() => onPlay(instance.auto_join)}
+        >
+          {busy ? `${stage}…` : t(instance.auto_join ? 'play.playJoin' : 'play.play')}
+        </Button>
+      )}
     </span>
   )
 }

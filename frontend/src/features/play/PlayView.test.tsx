@@ -1,7 +1,7 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { instance, settings } from '../../../dev/fixtures'
 import { stubNative } from '../../../dev/stubNative'
-import { control, enter, press, showPage } from '../../../dev/testPage'
+import { enter, press, showPage } from '../../../dev/testPage'
 import type { Instance } from '../../native/records'
 import { PlayView, type PlayViewProps } from './PlayView'
 import { playTime } from './playTime'
@@ -13,6 +13,8 @@ test.each([
   [0, true, '0.0h'],
   [9000, true, '2.5h'],
 ])('%i s of play time, in hours: %s', (seconds, inHours, text) => expect(playTime(seconds, inHours)).toBe(text))
+
+beforeEach(() => vi.clearAllMocks())
 
 const actions = {
   onPlay: vi.fn(),
@@ -69,7 +71,8 @@ test('the big button joins where the instance wants to go', async () => {
 
 test('a launch can be cancelled, a running game stopped', async () => {
   await open({}, { busy: true })
-  expect(control('Preparing…')).toHaveProperty('disabled', true)
+  await press('Preparing…')
+  expect(actions.onPlay).not.toHaveBeenCalled()
   await press('Cancel download')
   expect(actions.onCancel).toHaveBeenCalled()
   await open({}, { running: true })
