@@ -36,7 +36,7 @@ export default async function (test) {
         const start = performance.now()
         button.click()
         await frame()
-        await frame() // the one before is painted
+        await new Promise((painted) => setTimeout(painted))
         return performance.now() - start
       }),
     )

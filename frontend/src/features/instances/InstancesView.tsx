@@ -84,8 +84,9 @@ export function InstancesView(props: InstancesViewProps) {
     for (const instance of props.instances) if (instance.folder_id === id) onSaveInstance(instance.id, { folder_id: null })
     onSaveFolders(folders.filter(folder => folder.id !== id))
   }
+  /** As many as a window of usual size shows. */
   const first = new Set(
-    [sections.featured, sections.unfiled, ...sections.folders.map(section => section.instances)].flat().slice(0, 24),
+    [sections.featured, sections.unfiled, ...sections.folders.map(section => section.instances)].flat().slice(0, 12),
   )
   const cards = (list: Instance[], folder?: string | null) => {
     const items = list.map(instance => (
