@@ -213,6 +213,8 @@ export async function startLauncher(t, { args = [], program = binary, desktop, .
     async screenshot(name) {
       const folder = path.join(root, 'testing/window/screenshots')
       fs.mkdirSync(folder, { recursive: true })
+      // The picture is taken with the next change of what is drawn, so there must be one.
+      await app.inPage(() => void document.body.animate([{ opacity: 0.999 }, { opacity: 1 }], 3000))
       fs.writeFileSync(path.join(folder, name), Buffer.from(await session('GET', 'screenshot'), 'base64'))
     },
     address: () => session('GET', 'url'),

@@ -3,14 +3,14 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { startDesktop, startLauncher, startServices } from './launcher.mjs'
 
+const castle = { id: 'castle', name: 'Castle', minecraft_version: '1.20.1', loader: 'vanilla', created_at: '2026-01-01T00:00:00Z' }
+const files = { 'VornickLauncher/instances/castle/instance.json': JSON.stringify(castle) }
 const [tab, enter, right, down] = ['\uE004', '\uE007', '\uE014', '\uE015']
 
 test('settings are changed by keyboard alone and stay changed', async (t) => {
   const services = { ...(await startServices(t)), 'ms-application-id': '' }
-  const desktop = await startDesktop(t, { services })
+  const desktop = await startDesktop(t, { services, files })
   const app = await startLauncher(t, { desktop })
-  await app.call('create_custom_instance', { name: 'Castle', minecraftVersion: '1.20.1', loader: 'vanilla', loaderVersion: 'stable' })
-  await app.inPage(() => location.reload())
 
   /** Moves the focus on until it is on the control with this name. */
   const reach = async (name) => {
@@ -76,7 +76,7 @@ test('settings are changed by keyboard alone and stay changed', async (t) => {
   const settings = await again.call('get_settings')
   assert.deepEqual(settings.default_resolution, [1600, 720])
   assert.deepEqual([settings.post_exit_command, settings.accent_color], ['true', '#06b6d4'])
-  const [castle] = await again.call('get_instances')
-  assert.deepEqual([castle.notes, castle.max_memory_mb, castle.pre_launch_command], ['Bring a bed', settings.default_max_memory_mb, 'true'])
-  assert.equal(castle.extra_jvm_args[0], '-XX:+UseG1GC')
+  const [instance] = await again.call('get_instances')
+  assert.deepEqual([instance.notes, instance.max_memory_mb, instance.pre_launch_command], ['Bring a bed', settings.default_max_memory_mb, 'true'])
+  assert.equal(instance.extra_jvm_args[0], '-XX:+UseG1GC')
 })
