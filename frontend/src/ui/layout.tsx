@@ -25,7 +25,10 @@ export function View({ title, subtitle, lead, actions, children }: ViewProps) {
         </div>
         {actions}
       </header>
-      <div data-scrolls className="min-h-0 flex-1 overflow-y-auto px-7 pb-7">{children}</div>
+      {/* 28 px on both sides, of which the scroll bar takes 9. */}
+      <div data-scrolls className="min-h-0 flex-1 overflow-y-auto pr-[19px] pb-7 pl-7 [scrollbar-gutter:stable]">
+        {children}
+      </div>
     </section>
   )
 }

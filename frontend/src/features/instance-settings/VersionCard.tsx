@@ -7,6 +7,7 @@ import { FormField } from '../../ui/fields'
 import { SectionCard } from '../../ui/layout'
 import { SegmentedControl } from '../../ui/SegmentedControl'
 import { loaders, versionFrom, versionText } from '../version-picker/loaders'
+import { useSupportedLoaders } from '../version-picker/useSupportedLoaders'
 import { VersionPicker, type VersionStatus } from '../version-picker/VersionPicker'
 import type { CardProps } from './InstanceSettingsView'
 
@@ -19,6 +20,7 @@ export function VersionCard({ instance, onSaveInstance }: CardProps) {
   const [mc, setMc] = useState(instance.minecraft_version)
   const [loaderVersion, setLoaderVersion] = useState(storedVersion)
   const [status, setStatus] = useState<VersionStatus>('ok')
+  const supported = useSupportedLoaders(mc)
 
   const changed = loader !== stored || mc !== instance.minecraft_version || loaderVersion !== storedVersion
   const apply = () => {
@@ -30,12 +32,16 @@ export function VersionCard({ instance, onSaveInstance }: CardProps) {
       <FormField label={t('instanceSettings.version.modLoader')} hint={t('instanceSettings.version.modLoaderHint')}>
         <SegmentedControl
           size="sm"
+          className="w-full"
           value={loader.id}
           onChange={id => {
             setLoader(loaders.find(one => one.id === id)!)
             setLoaderVersion('stable')
           }}
-          options={loaders}
+          options={loaders.map(({ id, label }) => {
+            if (supported?.includes(id) ?? true) return { id, label }
+            return { id, label, disabled: true, title: t('versionPicker.loaderUnavailable', { loader: label, mc }) }
+          })}
         />
       </FormField>
       <VersionPicker loader={loader.id} {...{ mc, setMc, loaderVersion, setLoaderVersion }} onStatus={setStatus} />
