@@ -24,7 +24,7 @@ export function control(name: string) {
 }
 
 const labelOf = (one: Element) =>
-  one.closest('label')?.textContent ?? document.getElementById(one.getAttribute('aria-labelledby') ?? '')?.textContent
+  (document.getElementById(one.getAttribute('aria-labelledby') ?? '') ?? one.closest('label'))?.textContent
 
 export const press = (name: string) => act(async () => control(name).click())
 

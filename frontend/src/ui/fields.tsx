@@ -163,7 +163,7 @@ interface ToggleRowProps extends Omit<SwitchProps, 'labelledBy'> {
 export function ToggleRow({ label, description, ...rest }: ToggleRowProps) {
   const id = useId()
   return (
-    <div className="flex items-center justify-between gap-4">
+    <label className="flex cursor-pointer items-center justify-between gap-4">
       <span className="min-w-0">
         <span id={id} className="block text-sm text-fg">
           {label}
@@ -171,6 +171,6 @@ export function ToggleRow({ label, description, ...rest }: ToggleRowProps) {
         {description && <span className="block text-2xs text-muted">{description}</span>}
       </span>
       <OnOffSwitch labelledBy={id} {...rest} />
-    </div>
+    </label>
   )
 }
