@@ -17,7 +17,7 @@ if(WARNINGS_ARE_ERRORS)
   add_compile_options(-Werror)
 endif()
 if(SANITIZE)
-  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer
+  add_compile_options(-O1 -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer
     -Wno-maybe-uninitialized)  # g++ warns wrongly with them
   add_link_options(-fsanitize=address,undefined)
 endif()
@@ -42,7 +42,7 @@ function(layer name)
   endif()
   target_include_directories(${name} ${access} ${PROJECT_SOURCE_DIR})
   target_link_libraries(${name} ${access} ${arg_USES})
-  if(tests)
+  if(tests AND WITH_TESTS)
     add_executable(${name}_test ${tests} ${PROJECT_SOURCE_DIR}/testing/doctest_main.cpp)
     target_link_libraries(${name}_test PRIVATE ${name} ${arg_TEST_USES})
     add_test(NAME ${name} COMMAND ${name}_test)

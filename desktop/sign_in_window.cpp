@@ -2,6 +2,7 @@
 
 #include "base/folders.h"
 #include "base/services.h"
+#include "desktop/web_view.h"
 
 #include <gtk/gtk.h>
 #include <webkit2/webkit2.h>
@@ -48,9 +49,7 @@ WebKitWebView* make_view() {
         folder ? webkit_website_data_manager_new("base-data-directory", folder->c_str(), "base-cache-directory",
                                                  folder->c_str(), nullptr)
                : webkit_website_data_manager_new_ephemeral();
-    g_autoptr(WebKitWebContext) context = webkit_web_context_new_with_website_data_manager(storage);
-    webkit_web_context_set_sandbox_enabled(context, TRUE);
-    webkit_web_context_set_cache_model(context, WEBKIT_CACHE_MODEL_DOCUMENT_VIEWER);
+    g_autoptr(WebKitWebContext) context = make_web_context(storage);
     if (folder) {
         WebKitCookieManager* cookies = webkit_web_context_get_cookie_manager(context);
         webkit_cookie_manager_set_persistent_storage(cookies, (*folder / "cookies").c_str(),

@@ -35,12 +35,19 @@ void reload_after_crash(WebKitWebView* view, WebKitWebProcessTerminationReason, 
 
 }  // namespace
 
+WebKitWebContext* make_web_context(WebKitWebsiteDataManager* storage) {
+    WebKitWebContext* context = webkit_web_context_new_with_website_data_manager(storage);
+    // Without a session bus WebKit's sandbox ends the launcher.
+    const bool has_bus = g_application_get_dbus_connection(g_application_get_default()) != nullptr;
+    webkit_web_context_set_sandbox_enabled(context, has_bus);
+    webkit_web_context_set_cache_model(context, WEBKIT_CACHE_MODEL_DOCUMENT_VIEWER);
+    return context;
+}
+
 WebKitWebView* make_web_view(PageScheme& scheme, Bridge& bridge, const std::filesystem::path& data, bool automation) {
     g_autoptr(WebKitWebsiteDataManager) storage =
         webkit_website_data_manager_new("base-data-directory", data.c_str(), "base-cache-directory", data.c_str(), nullptr);
-    WebKitWebContext* context = webkit_web_context_new_with_website_data_manager(storage);  // lives as long as the view
-    webkit_web_context_set_sandbox_enabled(context, TRUE);
-    webkit_web_context_set_cache_model(context, WEBKIT_CACHE_MODEL_DOCUMENT_VIEWER);
+    WebKitWebContext* context = make_web_context(storage);  // lives as long as the view
     webkit_web_context_set_automation_allowed(context, automation);
     scheme.serve(context);
 

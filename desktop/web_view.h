@@ -9,6 +9,9 @@
 
 namespace desktop {
 
+// For pages that run in WebKit's sandbox.
+WebKitWebContext* make_web_context(WebKitWebsiteDataManager* storage);
+
 // The view that shows the page and nothing else: it refuses to go anywhere. `data` keeps the page's own storage.
 WebKitWebView* make_web_view(PageScheme&, Bridge&, const std::filesystem::path& data, bool automation);
 

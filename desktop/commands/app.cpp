@@ -3,11 +3,14 @@
 #include "desktop/calls/app.h"
 #include "desktop/commands/all.h"
 
+#include <glib.h>
+
 namespace desktop {
 
 namespace {
 
 PendingStartup cli_ready(AppState& state, const call::CliReady&) {
+    g_debug("the page is ready");  // shown with G_MESSAGES_DEBUG=all
     // The rest follows as events, after this answer.
     state.in_order.post([&state] { state.startup_input.page_listens(); });
     return state.startup_input.take_first();

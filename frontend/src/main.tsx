@@ -1,5 +1,9 @@
 import { createRoot } from 'react-dom/client'
 import { AppRoot } from './app/AppRoot'
+import { listenToNative } from './app/eventHandlers'
+import { loadShared } from './app/startup'
+import { takeStartupInput } from './app/startupInput'
+import { isDesktopShell } from './native/transport'
 import './theme/theme.css'
 
 if (import.meta.env.DEV && !window.native) window.native = (await import('../dev/native')).native
@@ -9,5 +13,12 @@ addEventListener('contextmenu', event => {
   const field = event.target instanceof Element && event.target.closest('input, textarea, [contenteditable]')
   if (!field) event.preventDefault()
 })
+
+// Asked before anything is drawn, so that the answers come early.
+if (isDesktopShell()) {
+  listenToNative()
+  takeStartupInput().catch(() => {})
+  void loadShared()
+}
 
 createRoot(document.getElementById('root')!).render(<AppRoot />)

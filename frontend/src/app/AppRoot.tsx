@@ -1,7 +1,6 @@
 import { useEffect } from 'react'
 import { AccountSwitcher } from '../features/accounts/AccountSwitcher'
 import { TranslationScope } from '../i18n/TranslationScope'
-import { isDesktopShell } from '../native/transport'
 import { defaultInstanceId, findInstance, flushInstances, selectInstance, useInstances } from '../state/instances'
 import { cancelAndDelete, percentage, stopGame, useOperations } from '../state/operations'
 import { flushSettings, useSettings } from '../state/settings'
@@ -13,11 +12,9 @@ import { ErrorBanner } from '../ui/ErrorBanner'
 import { cacheImages } from '../ui/images'
 import { addToStack, escapeLayer } from '../ui/layers'
 import { DialogHost, openAccounts, openLog, usePlayer } from './dialogs'
-import { listenToNative, progressToast } from './eventHandlers'
+import { progressToast } from './eventHandlers'
 import { say } from './say'
 import { Sidebar } from './Sidebar'
-import { loadShared } from './startup'
-import { takeStartupInput } from './startupInput'
 import { TitleBar } from './TitleBar'
 import { ToastStack } from './ToastStack'
 import { TooltipLayer } from './TooltipLayer'
@@ -29,13 +26,6 @@ export function AppRoot() {
   useViewGuard()
   useProgressToasts()
   useImageCache()
-  useEffect(() => {
-    if (!isDesktopShell()) return
-    void loadShared()
-    const end = listenToNative()
-    takeStartupInput().catch(() => {})
-    return end
-  }, [])
   useEffect(() => {
     const save = () => void Promise.all([flushSettings(), flushInstances()])
     addEventListener('pagehide', save)

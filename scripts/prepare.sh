@@ -1,0 +1,44 @@
+# What ./run, ./test and ./bench share: the packages they need, and the build. Everything said goes to standard error.
+
+to_build=(g++ cmake ninja-build pkg-config libcurl4-openssl-dev libssl-dev libsodium-dev libsecret-1-dev libarchive-dev
+  libicu-dev libfmt-dev nlohmann-json3-dev libwebkit2gtk-4.1-dev libdbusmenu-glib-dev libbrotli-dev)
+to_run=(libgl1-mesa-dri xdg-utils ca-certificates)
+to_test=(ccache doctest-dev libcpp-httplib-dev default-jdk-headless webkit2gtk-driver xvfb dbus-daemon openbox xdotool
+  x11-utils libglib2.0-bin python3-gi gir1.2-gtk-3.0)
+
+root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
+
+# Installs those of the named Debian packages that are missing.
+install_packages() {
+  local missing=() package known
+  known=$(dpkg-query -W -f='${db:Status-Status} ${Package}\n' "$@" 2>/dev/null) || true # it fails when one is unknown
+  for package; do grep -qx "installed $package" <<<"$known" || missing+=("$package"); done
+  ((${#missing[@]})) || return 0
+  echo "Installing ${missing[*]}" >&2
+  local sudo=()
+  ((EUID == 0)) || sudo=(sudo)
+  "${sudo[@]}" apt-get update -qq >&2
+  "${sudo[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qqy --no-install-recommends "${missing[@]}" >&2
+}
+
+# The page's build needs Node.js 20.19 or later. Where the system has an older one, npm brings another.
+find_node() {
+  local own=$root/build/node/node_modules/node/bin
+  [[ -x $own/node ]] && PATH=$own:$PATH
+  command -v node >/dev/null && command -v npm >/dev/null || install_packages nodejs npm
+  if ! node -e 'const [a, b] = process.versions.node.split("."); process.exit(a > 20 || (a == 20 && b >= 19) ? 0 : 1)'; then
+    echo "Installing Node.js 22" >&2
+    npm install --silent --no-package-lock --prefix "$root/build/node" node@22 >&2
+    PATH=$own:$PATH
+  fi
+}
+
+# configure FOLDER CMAKE_OPTIONS...
+configure() {
+  cmake -S "$root" -B "$root/$1" -G Ninja "${@:2}" >&2
+}
+
+# build FOLDER TARGETS... Says nothing when there is nothing to do.
+build() {
+  (cd "$root/$1" && ninja "${@:2}" | { grep -vE '^ninja: no work to do|Re-checking globbed' || true; }) >&2
+}
