@@ -85,6 +85,11 @@ export function instance(fields: Partial<Instance> & Pick<Instance, 'id' | 'name
   }
 }
 
+const picture = (shapes: string, width: number, height: number, background: string) =>
+  `data:image/svg+xml,${encodeURIComponent(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="100%" height="100%" fill="${background}"/>${shapes}</svg>`,
+  )}`
+
 export const instances: Instance[] = [
   instance({
     id: 'skyblock-evenings',
@@ -108,7 +113,15 @@ export const instances: Instance[] = [
     pinned_settings: ['max_memory', 'java', 'resolution', 'open_settings'],
     tags: ['hard'],
   }),
-  instance({ id: 'redstone', name: 'Redstone lab', icon: 'builtin:zap', loader: 'vanilla', minecraft_version: '1.21.4' }),
+  instance({
+    id: 'redstone',
+    name: 'Redstone lab',
+    icon: 'builtin:zap',
+    banner: picture('<circle cx="420" cy="90" r="60" fill="#fde68a"/><path d="M0 300L250 60L480 300zM300 300L600 120V300z" fill="#7c2d12"/>', 600, 300, '#ea580c'),
+    logo: picture('<text x="200" y="75" text-anchor="middle" font-family="serif" font-size="64" fill="white">REDSTONE</text>', 400, 100, 'none'),
+    loader: 'vanilla',
+    minecraft_version: '1.21.4',
+  }),
   instance({ id: 'castle', name: 'The castle by the river that never ends', icon: 'builtin:crown', folder_id: 'f1' }),
   instance({ id: 'farm', name: 'Farm life', icon: 'builtin:heart', loader: 'quilt', folder_id: 'f1', tags: ['coop'] }),
   instance({ id: 'beta', name: 'Beta memories', loader: 'vanilla', minecraft_version: 'b1.7.3', folder_id: 'f2' }),

@@ -12,7 +12,7 @@ let instances: Instance[] = wish.has('empty') ? [] : someInstances
 instances = [...instances, ...manyInstances(Number(wish.get('many')))]
 const log = someLog(Number(wish.get('log') ?? 400))
 let accounts: AccountStore = {
-  accounts: wish.has('empty') ? [] : someAccounts,
+  accounts: wish.has('empty') || wish.has('no-account') ? [] : someAccounts,
   selected: 'a1',
 }
 const running = new Set<string>()

@@ -10,7 +10,7 @@ export function Backdrop({ instance: { id, banner } }: { instance: Instance }) {
   return (
     <>
       <CachedImage value={banner} className="absolute inset-0 size-full object-cover" />
-      <div className="absolute inset-0 bg-linear-to-t from-ink-900 to-transparent to-60%" />
+      <div className="absolute inset-0 bg-linear-to-t from-ink-900 to-transparent to-40%" />
     </>
   )
 }

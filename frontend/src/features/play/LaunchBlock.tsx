@@ -1,4 +1,4 @@
-import { Play, Settings2, Square } from 'lucide-react'
+import { LogIn, Play, Settings2, Square } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { TextKey } from '../../i18n/translate'
@@ -38,7 +38,7 @@ export function LaunchBlock(props: PlayViewProps) {
           />
         )}
         {!canPlay && (
-          <Button variant="quiet" onClick={onSignIn}>
+          <Button icon={<LogIn className="text-accent" />} onClick={onSignIn}>
             {t('play.signInToPlay')}
           </Button>
         )}
@@ -59,7 +59,7 @@ function Progress({ stage, progress, onCancel }: ProgressProps) {
   const t = useTranslate()
   const percent = percentage(progress ?? undefined)
   return (
-    <div className="rise flex h-13 min-w-48 flex-1 flex-col justify-between">
+    <div className="rise flex h-13 max-w-xl min-w-48 flex-1 flex-col justify-between">
       <p className="truncate leading-4.5 text-fg" title={progress?.message}>
         {progress?.message || stage}
       </p>

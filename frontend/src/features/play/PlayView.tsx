@@ -44,7 +44,7 @@ export function PlayView(props: PlayViewProps) {
         <Backdrop instance={instance} />
         {instance.logo && (
           <div className="absolute inset-0 grid place-items-center p-10" style={{ right: width }}>
-            <CachedImage value={instance.logo} className="max-h-full max-w-full object-contain" />
+            <CachedImage value={instance.logo} className="max-h-full max-w-full object-contain drop-shadow-xl" />
           </div>
         )}
       </div>
