@@ -59,6 +59,7 @@ WebKitWebView* make_web_view(PageScheme& scheme, Bridge& bridge, const std::file
     if (automation) allow_automation(context, view);
     WebKitSettings* settings = webkit_web_view_get_settings(view);
     webkit_settings_set_enable_write_console_messages_to_stdout(settings, TRUE);
+    webkit_settings_set_javascript_can_access_clipboard(settings, TRUE);  // also when what to copy takes a moment to get
     // Without a graphics card WebKit would draw through an emulation of one, which is many times slower.
     if (!std::filesystem::exists("/dev/dri"))
         webkit_settings_set_hardware_acceleration_policy(settings, WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);

@@ -12,9 +12,12 @@ export const { hasDiscord, hasFeaturedPacks } = __SERVICES__
 /** Opens the address in the system's browser. */
 export const openExternal = (url: string) => call('open_url', { url })
 
-export async function copyText(text: string) {
-  await navigator.clipboard.writeText(text).catch(() => {})
-}
+/** Whether the text is in the clipboard now. */
+export const copyText = (text: string) =>
+  navigator.clipboard.writeText(text).then(
+    () => true,
+    () => false,
+  )
 
 export const sourceLabel = (source: string) => (source === 'curseforge' ? 'CurseForge' : 'Modrinth')
 export const modrinthUrl = (id: string) => `${__SERVICES__.modrinthWeb}/project/${id}`

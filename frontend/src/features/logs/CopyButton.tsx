@@ -18,10 +18,7 @@ export function CopyButton({ text, size = 'md' }: Props) {
     const timer = setTimeout(() => setCopied(false), 1500)
     return () => clearTimeout(timer)
   }, [copied])
-  const copy = async () => {
-    await copyText(await text())
-    setCopied(true)
-  }
+  const copy = async () => setCopied(await copyText(await text()))
   return (
     <Button size={size} icon={copied ? <Check className="text-patina-400" /> : <Copy />} onClick={copy}>
       {t(copied ? 'screenshots.copiedLabel' : 'screenshots.copy')}
