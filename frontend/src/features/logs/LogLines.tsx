@@ -11,15 +11,18 @@ interface Props {
 }
 
 const lineHeight = 18
+/** Lines are placed by the block, since placing costs time for each one of the whole log. */
+const blockSize = 10
 
 /** Draws only the lines in sight, however many there are. */
 export function LogLines({ lines, last, follow }: Props) {
   const scroller = useRef<HTMLDivElement>(null)
+  const total = lines.length + (last ? 1 : 0)
   const virtual = useVirtualizer({
-    count: lines.length + (last ? 1 : 0),
+    count: Math.ceil(total / blockSize),
     getScrollElement: () => scroller.current,
-    estimateSize: () => lineHeight,
-    overscan: 6,
+    estimateSize: index => Math.min(total - index * blockSize, blockSize) * lineHeight,
+    overscan: 1,
     paddingStart: 12,
     paddingEnd: 12,
     anchorTo: follow ? 'end' : 'start',
@@ -32,20 +35,24 @@ export function LogLines({ lines, last, follow }: Props) {
   return (
     <div ref={scroller} tabIndex={0} className="menu-scroll selectable min-h-0 flex-1 overflow-y-auto -outline-offset-2!">
       <div className="relative font-mono text-xs" style={{ height: virtual.getTotalSize() }}>
-        {virtual.getVirtualItems().map(({ index, start }) => {
-          const line = lines[index] ?? last
-          return (
-            <div
-              key={index}
-              ref={virtual.measureElement}
-              data-index={index}
-              className={`log-${levelOf(line)} absolute inset-x-0 px-5 leading-4.5 wrap-anywhere whitespace-pre-wrap`}
-              style={{ top: start }}
-            >
-              {line || ' '}
-            </div>
-          )
-        })}
+        {virtual.getVirtualItems().map(({ index, start }) => (
+          <div
+            key={index}
+            ref={virtual.measureElement}
+            data-index={index}
+            className="absolute inset-x-0 px-5 leading-4.5 wrap-anywhere whitespace-pre-wrap"
+            style={{ top: start }}
+          >
+            {Array.from({ length: Math.min(total - index * blockSize, blockSize) }, (_, i) => {
+              const line = lines[index * blockSize + i] ?? last
+              return (
+                <div key={i} className={`log-${levelOf(line)}`}>
+                  {line || ' '}
+                </div>
+              )
+            })}
+          </div>
+        ))}
       </div>
     </div>
   )
