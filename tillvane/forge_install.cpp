@@ -188,12 +188,15 @@ struct Run {
         if (libraries.string().find(':') != std::string::npos)
             throw Internal("a class path cannot hold a folder with a colon in its name", libraries.string());
 
+        // Should this process be killed from here on, what it leaves must not pass for a whole installation.
+        const fs::path document = mojang.versions / id / (id + ".json");
+        fs::remove(document);
         VersionMetadata version = config.legacy_profile ? install_legacy(jar, *profile, libraries)
                                                         : install_modern(jar, *profile, libraries, java);
         base::throw_if_cancelled(stop);
         version.id = id;
         base::flush_file_system(libraries);  // once there is a version document, all else counts as whole
-        write_version_metadata(mojang.versions / id / (id + ".json"), version);
+        write_version_metadata(document, version);
         tell(event::Installed{});
     }
 };

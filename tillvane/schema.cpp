@@ -63,6 +63,7 @@ void Codec<HexString>::read(const Value& value, HexString& out) {
 void Codec<RegexString>::read(const Value& value, RegexString& out) {
     if (!is_text(value)) wrong_type(value, "a string regex");
     json::read(value, out.pattern);
+    if (out.pattern.size() > 1000) throw Error("the pattern is too long");  // deep ones overflow the library's stack
     try {
         std::regex compiled(out.pattern);
     } catch (const std::regex_error& error) { throw Error(error.what()); }

@@ -61,10 +61,13 @@ struct SomeOrSeq {
 
 template <class T>
 struct json::Codec<tillvane::SomeOrSeq<T>> {
-    static void read(const Value& value, tillvane::SomeOrSeq<T>& out) try {
-        if (is_list(value)) check_length(value, 0);
-        else json::read(value, out.value);
-    } catch (const Error&) { throw Error("data did not match any variant of untagged enum SomeOrSeq"); }
+    static void read(const Value& value, tillvane::SomeOrSeq<T>& out) {
+        if (is_list(value) && list_size(value) == 0) return;
+        try {
+            member_count(value);
+        } catch (const Error&) { throw Error("data did not match any variant of untagged enum SomeOrSeq"); }
+        json::read(value, out.value);
+    }
     static void write(const tillvane::SomeOrSeq<T>& in, Value& out) { json::write(in.value, out); }
 };
 template <>

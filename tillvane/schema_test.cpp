@@ -34,6 +34,7 @@ TEST_CASE("a regular expression is searched for anywhere") {
     CHECK_FALSE(windows.found_in("6.10.1"));
     CHECK(RegexString{"0.2"}.found_in("10.0.22631"));
     CHECK_THROWS_AS(json::from_text<RegexString>(R"("(")"), json::Error);
+    CHECK_THROWS_AS(json::from_text<RegexString>('"' + std::string(100'000, '(') + '"'), json::Error);
 }
 
 TEST_CASE("the offset of a date and time may be short or missing") {
@@ -59,11 +60,12 @@ TEST_CASE("an empty list may stand for no record") {
     using Sizes = SomeOrSeq<std::map<std::string, int>>;
     CHECK(json::from_text<Sizes>("[]").value.empty());
     CHECK(json::from_text<Sizes>(R"({"a":1})").value.at("a") == 1);
-    for (const char* bad : {"[1]", "1", R"({"a":"b"})"}) {
+    for (const char* bad : {"[1]", "1", "null"}) {
         CAPTURE(bad);
         CHECK_THROWS_WITH_AS(json::from_value<Sizes>(*json::parse(bad)),
                              "data did not match any variant of untagged enum SomeOrSeq", json::Error);
     }
+    CHECK_THROWS_WITH_AS(json::from_value<SomeOrSeq<Download>>(*json::parse("{}")), "missing field `url`", json::Error);
 }
 
 TEST_CASE("a Maven coordinate names a file") {
