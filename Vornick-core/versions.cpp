@@ -5,6 +5,7 @@
 #include "base/http.h"
 #include "base/services.h"
 #include "base/text.h"
+#include "base/threads.h"
 #include "tillvane/fabric_meta.h"
 #include "tillvane/forge_versions.h"
 #include "tillvane/loader_error.h"
@@ -108,17 +109,15 @@ std::vector<LoaderVersionInfo> loader_versions(LoaderKind loader, const std::str
 
 LoaderVersion pin_stable(LoaderKind loader, const std::string& game_version, const LoaderVersion& wanted) {
     if (loader == LoaderKind::vanilla || !std::holds_alternative<StableLoader>(wanted)) return wanted;
-    std::stop_source stop;
-    auto asked = std::async(std::launch::async, loader_versions, loader, game_version, stop.get_token());
-    if (asked.wait_for(std::chrono::seconds(10)) != std::future_status::ready) stop.request_stop();
+    const base::TimeLimit limit(std::chrono::seconds(10));
+    std::vector<LoaderVersionInfo> versions;
     try {
-        const std::vector<LoaderVersionInfo> versions = asked.get();
-        if (versions.empty()) return wanted;
-        const auto stable = std::ranges::find_if(versions, &LoaderVersionInfo::stable);
-        return ExactLoader{(stable == versions.end() ? versions.front() : *stable).version};
-    } catch (const RemoteError&) { return wanted; } catch (const base::Cancelled&) {
-        return wanted;
-    }
+        versions = loader_versions(loader, game_version, limit.token());
+    } catch (const RemoteError&) {
+    } catch (const base::Cancelled&) {}
+    if (versions.empty()) return wanted;
+    const auto stable = std::ranges::find_if(versions, &LoaderVersionInfo::stable);
+    return ExactLoader{(stable == versions.end() ? versions.front() : *stable).version};
 }
 
 std::vector<std::string> supported_loaders(const std::string& game_version, std::stop_token stop) {

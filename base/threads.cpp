@@ -1,5 +1,8 @@
 #include "base/threads.h"
 
+#include "base/cancelled.h"
+
+#include <set>
 #include <utility>
 
 namespace base {
@@ -38,5 +41,44 @@ void Workers::work() {
         task();
     }
 }
+
+namespace {
+
+struct Turns {
+    std::mutex mutex;
+    std::condition_variable_any given_back;
+    std::set<std::string> taken;
+};
+
+Turns& turns() {
+    static Turns turns;
+    return turns;
+}
+
+}  // namespace
+
+Turn::Turn(std::string key, const std::stop_token& stop) : key_(std::move(key)) {
+    Turns& all = turns();
+    std::unique_lock lock(all.mutex);
+    all.given_back.wait(lock, stop, [&] { return !all.taken.contains(key_); });
+    throw_if_cancelled(stop);
+    all.taken.insert(key_);
+}
+
+Turn::~Turn() {
+    Turns& all = turns();
+    const std::lock_guard lock(all.mutex);
+    all.taken.erase(key_);
+    all.given_back.notify_all();
+}
+
+TimeLimit::TimeLimit(std::chrono::milliseconds limit, std::stop_token outer)
+    : on_outer_stop_(std::move(outer), [this] { stop_.request_stop(); }), clock_([this, limit](std::stop_token ended) {
+          std::mutex mutex;
+          std::unique_lock lock(mutex);
+          std::condition_variable_any never;
+          never.wait_for(lock, ended, limit, [] { return false; });
+          stop_.request_stop();
+      }) {}
 
 }  // namespace base

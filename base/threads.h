@@ -1,10 +1,13 @@
 #pragma once
 
+#include <chrono>
 #include <condition_variable>
 #include <cstddef>
 #include <deque>
 #include <functional>
 #include <mutex>
+#include <stop_token>
+#include <string>
 #include <thread>
 #include <vector>
 
@@ -26,6 +29,29 @@ private:
     std::deque<std::function<void()>> tasks_;
     bool ending_ = false;
     std::vector<std::jthread> threads_;
+};
+
+// One thread at a time has the turn for a key; others wait for it, or throw base::Cancelled once asked to stop.
+class Turn {
+public:
+    Turn(std::string key, const std::stop_token&);
+    ~Turn();
+    Turn(const Turn&) = delete;
+
+private:
+    const std::string key_;
+};
+
+// Gives a stop token that fires after a while, or earlier with the outer one.
+class TimeLimit {
+public:
+    explicit TimeLimit(std::chrono::milliseconds, std::stop_token outer = {});
+    std::stop_token token() const { return stop_.get_token(); }
+
+private:
+    std::stop_source stop_;
+    std::stop_callback<std::function<void()>> on_outer_stop_;
+    std::jthread clock_;
 };
 
 }  // namespace base

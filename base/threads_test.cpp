@@ -48,3 +48,18 @@ TEST_CASE("the end drops what has not begun and waits for the rest") {
     CHECK(finished);
     CHECK(dropped);
 }
+
+TEST_CASE("a time limit stops by itself, or with the outer stop") {
+    const auto wait_for = [](const std::stop_token& stop) {
+        std::promise<void> stopped;
+        const std::stop_callback on_stop(stop, [&] { stopped.set_value(); });
+        stopped.get_future().wait();
+    };
+    wait_for(base::TimeLimit(std::chrono::milliseconds(1)).token());
+
+    std::stop_source outer;
+    const base::TimeLimit limit(std::chrono::hours(1), outer.get_token());
+    CHECK_FALSE(limit.token().stop_requested());
+    outer.request_stop();
+    wait_for(limit.token());
+}

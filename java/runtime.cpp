@@ -7,12 +7,10 @@
 #include "base/json.h"
 #include "base/process.h"
 #include "base/services.h"
+#include "base/threads.h"
 #include "java/installations.h"
 
 #include <algorithm>
-#include <condition_variable>
-#include <mutex>
-#include <set>
 
 namespace java {
 namespace {
@@ -48,29 +46,6 @@ struct Release {
     }
 };
 
-// One thread at a time fetches a runtime; others that want the same one wait and then find it.
-class Turn {
-public:
-    Turn(fs::path target, const std::stop_token& stop) : target_(std::move(target)) {
-        std::unique_lock lock(mutex);
-        changed.wait(lock, stop, [this] { return !taken.contains(target_); });
-        base::throw_if_cancelled(stop);
-        taken.insert(target_);
-    }
-    ~Turn() {
-        const std::lock_guard lock(mutex);
-        taken.erase(target_);
-        changed.notify_all();
-    }
-    Turn(const Turn&) = delete;
-
-private:
-    static inline std::mutex mutex;
-    static inline std::condition_variable_any changed;
-    static inline std::set<fs::path> taken;
-    const fs::path target_;
-};
-
 // A folder that is removed with what it holds, also when an earlier process left it behind.
 class Staging {
 public:
@@ -90,7 +65,9 @@ private:
 };
 
 http::Request request_to(const std::string& path) {
-    return {.url = base::service("adoptium") + path, .user_agent = "VornickLauncher"};
+    return {.url = base::service("adoptium") + path,
+            .user_agent = "VornickLauncher",
+            .connect_limit = std::chrono::seconds(8)};  // without network another Java may do
 }
 
 void check(const http::Request& request, const http::Response& response) {
@@ -164,7 +141,7 @@ fs::path ensure_runtime(const fs::path& runtimes, std::uint32_t major, std::stop
     const std::string name = std::to_string(major);
     const fs::path target = runtimes / ("temurin-" + name);
     try {
-        const Turn turn(target, stop);
+        const base::Turn turn(target, stop);
         if (auto java = downloaded_runtime(target, major)) return *java;
         if (auto java = find_runtime(runtimes, major, stop)) return *java;
         return install_runtime(target, name, stop);

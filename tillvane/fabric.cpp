@@ -83,16 +83,19 @@ static std::string choose_loader(const Api& api, const Choice& wanted, const std
                                  const std::vector<std::string>& installed, std::stop_token stop) {
     if (wanted.kind == Choice::Kind::name) return wanted.name;
     const bool stable = wanted.kind == Choice::Kind::stable;
-    try {
-        for (const auto& [loader, intermediary] : api.raw_request_game_loader_versions(game, stop))
-            if (!stable || schema::is_stable(loader.version, loader.stable)) return loader.version;
-    } catch (const RequestError& error) {
-        if (!error.not_found()) {
-            for (const std::string& version : installed)
-                if (!stable || schema::is_stable(version)) return version;
-            throw Internal(error.what(), "request loader versions for game " + game);
+    const auto ask = [&](std::stop_token in_time) -> std::optional<std::string> {
+        try {
+            for (const auto& [loader, intermediary] : api.raw_request_game_loader_versions(game, in_time))
+                if (!stable || schema::is_stable(loader.version, loader.stable)) return loader.version;
+        } catch (const RequestError& error) {
+            if (!error.not_found()) throw Internal(error.what(), "request loader versions for game " + game);
         }
-    }
+        return std::nullopt;
+    };
+    const auto at_hand =
+        std::ranges::find_if(installed, [&](const auto& version) { return !stable || schema::is_stable(version); });
+    if (auto version = ask_or_use(at_hand == installed.end() ? std::nullopt : std::optional(*at_hand), stop, ask))
+        return *std::move(version);
     throw latest_version_not_found("Some(" + in_quotes(game) + ")", stable);
 }
 

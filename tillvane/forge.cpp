@@ -1,6 +1,6 @@
 #include "tillvane/forge.h"
 
-#include "base/cancelled.h"
+#include "base/threads.h"
 #include "tillvane/error.h"
 #include "tillvane/files.h"
 #include "tillvane/forge_install.h"
@@ -10,8 +10,6 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <condition_variable>
-#include <mutex>
 #include <variant>
 
 namespace tillvane::forge {
@@ -69,41 +67,20 @@ static LoaderError latest_version_not_found(const Version& wanted) {
 // `installed` answers what it can: a name always, the latest version only while the repository is out of reach.
 static std::string choose(const Version& wanted, const Repo& installed, std::stop_token stop) {
     const bool by_name = wanted.kind == Version::Kind::name;
-    if (by_name) {
-        if (installed.neoforge) return wanted.text;
-        if (const auto version = choose_version(installed, wanted)) return *version;
-    }
+    if (by_name && installed.neoforge) return wanted.text;
+    const auto at_hand = choose_version(installed, wanted);
+    if (by_name && at_hand) return *at_hand;
+    const auto ask = [&](std::stop_token in_time) {
+        return choose_version(Repo::request(installed.neoforge, in_time), wanted);
+    };
     try {
-        if (const auto version = choose_version(Repo::request(installed.neoforge, stop), wanted)) return *version;
+        if (auto version = ask_or_use(at_hand, stop, ask)) return *std::move(version);
     } catch (const LoaderError&) {
-        if (const auto version = choose_version(installed, wanted)) return *version;
         if (!by_name) throw;
     }
     if (!by_name) throw latest_version_not_found(wanted);
     return wanted.text;
 }
-
-// Installer jars run one at a time: they share files, and two launches may need the same loader.
-class Turn {
-public:
-    explicit Turn(std::stop_token stop) {
-        std::unique_lock lock(mutex);
-        if (!given_back.wait(lock, stop, [] { return !taken; })) throw base::Cancelled();
-        taken = true;
-    }
-    Turn(const Turn&) = delete;
-    Turn& operator=(const Turn&) = delete;
-    ~Turn() {
-        const std::lock_guard lock(mutex);
-        taken = false;
-        given_back.notify_one();
-    }
-
-private:
-    static inline std::mutex mutex;
-    static inline std::condition_variable_any given_back;
-    static inline bool taken = false;
-};
 
 // The game, when its loader is whole; else why it is not.
 static std::variant<Game, InstallReason> find_installed(moj::Installer& mojang, const InstallConfig& config,
@@ -130,7 +107,8 @@ static Game install(moj::Installer& mojang, const std::string& version, bool neo
 
     auto found = find_installed(mojang, *config, id, handler, stop);
     if (const auto* game = std::get_if<Game>(&found)) return *game;
-    const Turn turn(stop);
+    // Installer jars run one at a time: they share files, and two launches may need the same loader.
+    const base::Turn turn("installer jars", stop);
     found = find_installed(mojang, *config, id, handler, stop);  // another launch may have done it by now
     if (const auto* game = std::get_if<Game>(&found)) return *game;
 

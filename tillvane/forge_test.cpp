@@ -105,6 +105,9 @@ TEST_CASE_FIXTURE(ForgeFixture, "without network, a newer version that was only 
     REQUIRE(forge::Repo::request(false).versions.back() == "1.20.1-47.2.0");
     CHECK(start(install({Kind::stable, "1.20.1"}))["loader"] == std::vector<std::string>{"loader-1.20.1-47.1.0.jar"});
     CHECK_THROWS_AS(install({Kind::stable, "1.16.5"}), LoaderError);
+
+    server.serve(list, {.body = "<html>Sign in to this network</html>"});
+    CHECK(start(install({Kind::stable, "1.20.1"}))["loader"] == std::vector<std::string>{"loader-1.20.1-47.1.0.jar"});
 }
 
 TEST_CASE_FIXTURE(ForgeFixture, "an installer jar's programs run once, and again when one of their files is gone") {
@@ -144,6 +147,11 @@ TEST_CASE_FIXTURE(ForgeFixture, "an installer jar's programs run once, and again
         {forge / "forge-1.20.1-47.1.0-client.jar", InstallReason::patched_client_missing},
         {forge / "forge-1.20.1-47.1.0-universal.jar", InstallReason::universal_missing},
     };
+    const fs::path document = installer("").versions / "forge-1.20.1-47.1.0/forge-1.20.1-47.1.0.json";
+    handler.then = [&](Event& event) {
+        // Killed now, it must start anew next time.
+        if (std::holds_alternative<event::RunProcessor>(event)) CHECK_FALSE(fs::exists(document));
+    };
     for (const auto& [file, reason] : made) {
         CAPTURE(file);
         REQUIRE(fs::remove(file));
@@ -153,6 +161,7 @@ TEST_CASE_FIXTURE(ForgeFixture, "an installer jar's programs run once, and again
         install(wanted);
         CHECK(reasons().empty());
     }
+    handler.then = [](Event&) {};
 
     install({Kind::name, "26.2.0.4"}, true);
     const fs::path patched = libraries / "net/neoforged/minecraft-client-patched/26.2.0.4";

@@ -1,5 +1,8 @@
 #include "tillvane/installed_versions.h"
 
+#include "base/cancelled.h"
+#include "base/threads.h"
+
 #include <algorithm>
 #include <cctype>
 #include <cstring>
@@ -21,6 +24,16 @@ std::vector<std::string> installed_versions(const fs::path& versions, std::strin
         return strverscmp(a.c_str(), b.c_str()) > 0;  // compares numbers as numbers
     });
     return found;
+}
+
+std::optional<std::string> ask_or_use(const std::optional<std::string>& installed, std::stop_token stop,
+                                      const std::function<std::optional<std::string>(std::stop_token)>& ask) {
+    if (!installed) return ask(stop);
+    const base::TimeLimit limit(std::chrono::seconds(4), stop);
+    try {
+        if (auto version = ask(limit.token())) return version;
+    } catch (const std::exception&) { base::throw_if_cancelled(stop); }
+    return installed;
 }
 
 }  // namespace tillvane

@@ -1,6 +1,9 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
+#include <optional>
+#include <stop_token>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -10,5 +13,10 @@ namespace tillvane {
 // What follows `prefix` in the ids of the versions that have a version file, newest first.
 // They stand in for a loader's list of versions when its service cannot be reached.
 std::vector<std::string> installed_versions(const std::filesystem::path& versions, std::string_view prefix);
+
+// The version that `ask` learns from a service. When there is an installed one, nobody waits long for the answer or
+// fails for want of it.
+std::optional<std::string> ask_or_use(const std::optional<std::string>& installed, std::stop_token,
+                                      const std::function<std::optional<std::string>(std::stop_token)>& ask);
 
 }  // namespace tillvane

@@ -4,6 +4,7 @@ namespace tillvane::msa {
 
 http::Response exchange(http::Request request, std::stop_token stop) {
     request.user_agent = "tillvane/0.7.0";
+    request.connect_limit = std::chrono::seconds(8);  // somebody waits to play, perhaps without network
     try {
         return http::send(request, stop);
     } catch (const http::Error& error) { throw AuthError(AuthError::Kind::internal, error.what()); }
