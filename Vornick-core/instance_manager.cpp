@@ -1,6 +1,7 @@
 #include "Vornick-core/instance_manager.h"
 
 #include "Vornick-core/error.h"
+#include "base/digest.h"
 #include "base/names.h"
 #include "base/text.h"
 
@@ -26,6 +27,23 @@ std::string first_free(const std::string& first, Taken taken, Numbered numbered)
     std::string candidate = first;
     for (int n = 2; taken(candidate); ++n) candidate = numbered(std::to_string(n));
     return candidate;
+}
+
+// Takes a folder out of sight at once: deleting gigabytes takes its time, and nobody must find half of them.
+// It only moves, since a full disk may leave no room for anything new.
+fs::path discard(const Paths& paths, const fs::path& folder) {
+    with_io_errors([&] { base::create_folders(paths.removed_dir()); });
+    const fs::path away = paths.removed_dir() / base::hex(base::random_bytes(8));
+    std::error_code error;
+    fs::rename(folder, away, error);
+    if (error && error != std::errc::no_such_file_or_directory) throw IoError(folder, error);
+    return away;
+}
+
+void delete_folder(const fs::path& folder) {
+    std::error_code error;
+    fs::remove_all(folder, error);
+    if (error) throw IoError(folder, error);
 }
 
 void sort_for_display(std::vector<Instance>& instances) {
@@ -125,28 +143,29 @@ Instance InstanceManager::create_custom(std::string_view name, const std::string
 }
 
 void InstanceManager::remove(const std::string& id, const InUse& in_use) {
-    const auto locked = lock(id);
+    auto locked = lock(id);
     if (load(id).featured) throw ModpackError("Featured packs can't be deleted");
     if (in_use(id)) throw InstanceInUse(id);
-    // The record goes last: what is left after a failure can be removed again.
-    const fs::path folder = paths_.instance_dir(id), record = paths_.instance_config(id);
-    std::error_code error;
-    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
-        if (entry->path() != record) fs::remove_all(entry->path(), error);
-        if (error) break;
-    }
-    if (!error) fs::remove_all(folder, error);
-    if (error) throw IoError(folder, error);
+    const fs::path discarded = discard(paths_, paths_.instance_dir(id));
+    locked.unlock();
+    delete_folder(discarded);
 }
 
 void InstanceManager::uninstall_game(const std::string& id, const InUse& in_use) {
-    const auto locked = lock(id);
+    auto locked = lock(id);
     if (in_use(id)) throw InstanceInUse(id);
-    std::error_code error;
-    fs::remove_all(paths_.instance_game_dir(id), error);
-    if (error) throw IoError(paths_.instance_game_dir(id), error);
-    fs::remove(paths_.modpack_manifest(id), error);
-    fs::remove(paths_.user_content(id), error);
+    const fs::path discarded = discard(paths_, paths_.instance_game_dir(id));
+    std::error_code ignored;
+    fs::remove(paths_.modpack_manifest(id), ignored);
+    fs::remove(paths_.user_content(id), ignored);
+    locked.unlock();
+    delete_folder(discarded);
+}
+
+void InstanceManager::finish_removals() const {
+    std::error_code ignored;
+    const std::vector<fs::path> left(fs::directory_iterator(paths_.removed_dir(), ignored), {});
+    for (const fs::path& folder : left) fs::remove_all(folder, ignored);
 }
 
 std::string InstanceManager::unique_name(const std::string& wanted) const {

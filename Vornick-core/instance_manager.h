@@ -43,9 +43,13 @@ public:
     Instance create_custom(std::string_view name, const std::string& minecraft_version, LoaderKind,
                            const LoaderVersion&);
 
+    // Both take as long as it takes to delete gigabytes; others see at once that all is gone. What cannot be deleted is
+    // told, and tried again by finish_removals().
     void remove(const std::string& id, const InUse&);
     // Removes the game folder, worlds included, and what is known of the installed pack.
     void uninstall_game(const std::string& id, const InUse&);
+    // For the start of the launcher, which may have ended in the middle of one.
+    void finish_removals() const;
 
     // Copies an image into the instance's folder, in place of the last one of its kind: "icon", "banner" or "logo".
     fs::path import_branding(const std::string& id, std::string_view kind, const fs::path& source);

@@ -166,10 +166,15 @@ TEST_CASE("removing an instance") {
 
     store.instances.remove("pack", idle);
     CHECK_FALSE(fs::exists(store.paths.instance_dir("pack")));
+    CHECK(fs::is_empty(store.paths.removed_dir()));
     CHECK(base::read_file(outside) == "kept");
     CHECK_THROWS_AS(store.instances.remove("pack", idle), InstanceNotFound);
     CHECK_THROWS_AS(store.instances.change("pack", [](Instance&) {}), InstanceNotFound);
     CHECK_FALSE(fs::exists(store.paths.instance_dir("pack")));
+
+    fs::create_directories(store.paths.removed_dir() / "half" / "mods");  // the launcher was killed
+    store.instances.finish_removals();
+    CHECK(fs::is_empty(store.paths.removed_dir()));
 }
 
 TEST_CASE("uninstalling a game keeps the instance") {

@@ -16,7 +16,7 @@ bool continues_character(char c) { return (c & 0xC0) == 0x80; }  // UTF-8
 
 void Paths::ensure_base() const {
     std::error_code error;
-    for (const fs::path& folder : {root_, shared_dir(), instances_dir()}) {
+    for (const fs::path& folder : {root_, shared_dir(), instances_dir(), removed_dir()}) {
         fs::create_directories(folder, error);
         if (!error && folder == root_) fs::permissions(root_, fs::perms::owner_all, error);
         if (error) throw IoError(folder, error);

@@ -15,7 +15,7 @@ class Paths {
 public:
     explicit Paths(fs::path root) : root_(std::move(root)) {}
 
-    // Makes the data folder, readable by its owner alone, with its folders "shared" and "instances".
+    // Makes the data folder, readable by its owner alone, with the folders that must always exist.
     void ensure_base() const;
 
     const fs::path& root() const { return root_; }
@@ -24,6 +24,7 @@ public:
     fs::path image_cache_dir() const { return root_ / "image-cache"; }
 
     fs::path instances_dir() const { return root_ / "instances"; }
+    fs::path removed_dir() const { return instances_dir() / ".removed"; }  // what is being deleted, on the same disk
     fs::path instance_dir(std::string_view id) const;
     fs::path instance_config(std::string_view id) const { return instance_dir(id) / "instance.json"; }
     fs::path instance_game_dir(std::string_view id) const { return instance_dir(id) / "minecraft"; }

@@ -80,6 +80,7 @@ public:
         gtk_window_set_icon(window_.gtk(), icon_);
         window_.on_close([this] { return tray_.visible() && settings().close_to_tray; });
         state_.side_by_side.post(register_links_quietly);
+        state_.side_by_side.post([this] { state_.launcher.instances.finish_removals(); });
         state_.discord.allow(settings().discord_rpc);
     }
 

@@ -85,8 +85,13 @@ export function selectInstance(id: string | null) {
 }
 
 export async function deleteInstance(id: string) {
-  await call('delete_instance', { instanceId: id })
-  editors.delete(id)
-  await refreshInstances()
-  if (get().selectedId === id) selectInstance(defaultInstanceId())
+  try {
+    await call('delete_instance', { instanceId: id })
+  } finally {
+    await refreshInstances() // it may be gone although some of its files could not be deleted
+    if (!findInstance(id)) {
+      editors.delete(id)
+      if (get().selectedId === id) selectInstance(defaultInstanceId())
+    }
+  }
 }
