@@ -54,7 +54,6 @@ test('settings are changed by keyboard alone and stay changed', async (t) => {
   await write('Post-exit command', 'true')
   await reach('Defaults')
   await app.press(right)
-  await app.press(right)
   await reach('Grey (default)')
   for (let steps = 0; steps < 2; steps++) await app.press(down)
   await app.waitFor('.theme-ocean')

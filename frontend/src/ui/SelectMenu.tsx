@@ -76,7 +76,7 @@ export function SelectMenu<T extends string>(props: Props<T>) {
         disabled={disabled}
         onClick={() => (anchor ? setAnchor(null) : open())}
         onKeyDown={press}
-        className="field flex w-full items-center gap-2 text-left disabled:opacity-50"
+        className="field flex w-full min-w-0 items-center gap-2 text-left disabled:opacity-50"
       >
         <span className={`mr-auto truncate ${chosen < 0 ? 'text-muted' : ''}`}>
           {options[chosen]?.label ?? placeholder ?? t('ui.select')}

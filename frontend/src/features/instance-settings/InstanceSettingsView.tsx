@@ -1,6 +1,7 @@
 import { Trash2 } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { AccountStore, Instance, LauncherSettings, LaunchProgress, ModpackStatus } from '../../native/records'
+import { hasModpacks } from '../../native/links'
 import { errorText } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
 import { BackButton } from '../../ui/Button'
@@ -67,7 +68,7 @@ export function InstanceSettingsView(props: InstanceSettingsViewProps) {
         <GameWindowCard {...card} />
         <CommandsCard {...card} />
         {!featured && <BrandingCard {...card} />}
-        {(featured || pack.kind === 'packwiz') && <FeedsCard {...card} />}
+        {hasModpacks && (featured || pack.kind === 'packwiz') && <FeedsCard {...card} />}
         {!featured && <DangerCard onDelete={onDelete} onError={onError} />}
       </TwoColumnLayout>
     </View>

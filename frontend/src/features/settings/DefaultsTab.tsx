@@ -1,15 +1,21 @@
 import { AppWindow, MemoryStick, Rocket, Terminal } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
+import { call } from '../../native/transport'
+import { useNative } from '../../state/useNative'
 import { FormField, OptionalTextField, ToggleRow } from '../../ui/fields'
 import { ResolutionFields } from '../../ui/instanceFields'
 import { SectionCard, TwoColumnLayout } from '../../ui/layout'
 import { MemoryRange } from '../../ui/memory'
 import { SelectMenu } from '../../ui/SelectMenu'
 import type { SettingsEditor } from './editor'
+import { JavaCard } from './JavaCard'
+import { RuntimesCard } from './RuntimesCard'
 
 /** What instances fall back on. */
-export function DefaultsTab({ settings, save, reset }: SettingsEditor) {
+export function DefaultsTab(editor: SettingsEditor) {
+  const { settings, save, reset } = editor
   const t = useTranslate()
+  const java = useNative('java', () => call('java_info', { instanceId: '' }))
   return (
     <TwoColumnLayout>
       <SectionCard
@@ -70,6 +76,8 @@ export function DefaultsTab({ settings, save, reset }: SettingsEditor) {
         </FormField>
       </SectionCard>
 
+      <JavaCard {...editor} java={java} />
+
       <SectionCard
         title={t('settings.commands.title')}
         icon={<Terminal />}
@@ -94,6 +102,8 @@ export function DefaultsTab({ settings, save, reset }: SettingsEditor) {
           />
         </FormField>
       </SectionCard>
+
+      <RuntimesCard info={java.value} onChanged={java.reload} />
     </TwoColumnLayout>
   )
 }

@@ -2,7 +2,7 @@ import { Clock, Gamepad2, Globe, HardDrive, KeyRound, Sparkles } from 'lucide-re
 import { useTranslate } from '../../i18n/TranslationScope'
 import { availableLanguages } from '../../i18n/translate'
 import { formatBytes } from '../../native/files'
-import { curseforgeConsole, hasDiscord, hasFeaturedPacks, openExternal } from '../../native/links'
+import { curseforgeConsole, hasDiscord, hasFeaturedPacks, hasModpacks, openExternal } from '../../native/links'
 import type { LauncherSettings } from '../../native/records'
 import { call, errorText } from '../../native/transport'
 import { useNative } from '../../state/useNative'
@@ -22,8 +22,6 @@ interface Props extends SettingsEditor {
 
 /** The launcher itself: how it looks, speaks and behaves. */
 export function LauncherTab({ defaults, onError, ...editor }: Props) {
-  const t = useTranslate()
-  const { settings, save } = editor
   return (
     <>
       <AppearanceCard {...editor} />
@@ -32,24 +30,11 @@ export function LauncherTab({ defaults, onError, ...editor }: Props) {
         <PlaytimeCard {...editor} />
         {hasDiscord && <DiscordCard {...editor} />}
         {hasFeaturedPacks && <FeaturedCard {...editor} />}
-        <CurseForgeCard {...editor} />
-        <DownloadsCard {...editor} />
-        <CacheCard onError={onError} />
+        {hasModpacks && <CurseForgeCard {...editor} />}
+        {hasModpacks && <DownloadsCard {...editor} />}
+        {hasModpacks && <CacheCard onError={onError} />}
       </TwoColumnLayout>
-      <section className="flex items-center gap-6 rounded-card border border-edge px-5 py-4">
-        <div className="mr-auto min-w-0">
-          <h2 className="font-semibold text-fg">{t('settings.resetAll.title')}</h2>
-          <p className="text-2xs text-muted">{t('settings.resetAll.hint')}</p>
-        </div>
-        <ConfirmButton
-          title={t('settings.resetAll.buttonTitle')}
-          disabled={!defaults}
-          confirm={t('settings.resetAll.confirm')}
-          onConfirm={() => defaults && save(resetAll(defaults, settings))}
-        >
-          {t('settings.resetAll.button')}
-        </ConfirmButton>
-      </section>
+      <ResetRow {...editor} defaults={defaults} />
     </>
   )
 }
@@ -177,5 +162,25 @@ function CacheCard({ onError }: { onError: (text: string) => void }) {
         </Button>
       </div>
     </SectionCard>
+  )
+}
+
+function ResetRow({ settings, save, defaults }: Pick<Props, 'settings' | 'save' | 'defaults'>) {
+  const t = useTranslate()
+  return (
+    <section className="flex items-center gap-6 rounded-card border border-edge px-5 py-4">
+      <div className="mr-auto min-w-0">
+        <h2 className="font-semibold text-fg">{t('settings.resetAll.title')}</h2>
+        <p className="text-2xs text-muted">{t('settings.resetAll.hint')}</p>
+      </div>
+      <ConfirmButton
+        title={t('settings.resetAll.buttonTitle')}
+        disabled={!defaults}
+        confirm={t('settings.resetAll.confirm')}
+        onConfirm={() => defaults && save(resetAll(defaults, settings))}
+      >
+        {t('settings.resetAll.button')}
+      </ConfirmButton>
+    </section>
   )
 }

@@ -5,7 +5,7 @@ import { call, errorText } from '../../native/transport'
 import { pushToast, removeToast, upsertProgressToast, useToasts } from '../../state/toasts'
 import { Button } from '../../ui/Button'
 import { FormField } from '../../ui/fields'
-import { InfoRow, SectionCard, Skeleton } from '../../ui/layout'
+import { SectionCard, Skeleton } from '../../ui/layout'
 import { RuntimeList } from '../../ui/RuntimeList'
 
 /** The versions that Minecraft's releases ask for. */
@@ -32,7 +32,6 @@ export function RuntimesCard({ info, onChanged }: Props) {
     removeToast(downloadToast)
     await onChanged()
   }
-  const { version, major } = info?.system ?? {}
   return (
     <SectionCard title={t('settings.java.runtimes')} icon={<Package />}>
       {!info ? (
@@ -42,22 +41,16 @@ export function RuntimesCard({ info, onChanged }: Props) {
           <Skeleton className="h-8" />
         </>
       ) : (
-        <div className="grid grid-cols-2 gap-x-10">
-          <div className="flex flex-col gap-4">
-            <FormField label={t('instanceSettings.java.downloaded')}>
-              {info.runtimes.length > 0 ? (
-                <RuntimeList runtimes={info.runtimes} onChanged={onChanged} />
-              ) : (
-                <p className="text-xs text-muted">{t('settings.java.none')}</p>
-              )}
-            </FormField>
-            <InfoRow
-              label={t('instanceSettings.java.system')}
-              value={info.system ? (version ?? `Java ${major ?? '?'}`) : t('settings.java.notFound')}
-            />
-          </div>
+        <>
+          <FormField label={t('instanceSettings.java.downloaded')}>
+            {info.runtimes.length > 0 ? (
+              <RuntimeList runtimes={info.runtimes} onChanged={onChanged} />
+            ) : (
+              <p className="text-xs text-muted">{t('settings.java.none')}</p>
+            )}
+          </FormField>
           <FormField label={t('settings.java.download')} hint={t('settings.java.note')}>
-            <div className="grid grid-cols-2 gap-2">
+            <div className="grid grid-cols-2 gap-2 xl:grid-cols-4">
               {offered.map(version => {
                 const present = info.runtimes.some(runtime => runtime.major === version)
                 return (
@@ -73,7 +66,7 @@ export function RuntimesCard({ info, onChanged }: Props) {
               })}
             </div>
           </FormField>
-        </div>
+        </>
       )}
     </SectionCard>
   )

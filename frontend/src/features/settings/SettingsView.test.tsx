@@ -55,7 +55,7 @@ test('a theme brings its accent; an unknown one is left as it is', async () => {
 test('resetting everything asks first, and keeps what the user has made', async () => {
   await open()
   const own = { selected_instance: 'mine', instance_folders: [], last_version: '0.1' }
-  act(() => patchSettings(own))
+  await act(async () => void patchSettings(own))
   await press('Launcher')
   await press('Reset all to defaults')
   expect(now().default_max_memory_mb).toBe(9216)

@@ -7,7 +7,6 @@ import { View } from '../../ui/layout'
 import { SegmentedControl } from '../../ui/SegmentedControl'
 import { DefaultsTab } from './DefaultsTab'
 import { settingsEditor } from './editor'
-import { JavaTab } from './JavaTab'
 import { LauncherTab } from './LauncherTab'
 
 export interface SettingsViewProps {
@@ -16,7 +15,7 @@ export interface SettingsViewProps {
   onError: (text: string) => void
 }
 
-const tabs = { defaults: DefaultsTab, java: JavaTab, launcher: LauncherTab }
+const tabs = { defaults: DefaultsTab, launcher: LauncherTab }
 type TabId = keyof typeof tabs
 
 export function SettingsView({ settings, onSaveSettings, onError }: SettingsViewProps) {

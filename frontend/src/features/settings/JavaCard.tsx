@@ -1,34 +1,23 @@
 import { Coffee, RefreshCw } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { JavaInfo } from '../../native/records'
-import { call } from '../../native/transport'
-import { useNative } from '../../state/useNative'
+import type { Loaded } from '../../state/useNative'
 import { Button } from '../../ui/Button'
 import { FormField, OptionalTextField } from '../../ui/fields'
-import { SectionCard } from '../../ui/layout'
+import { InfoRow, SectionCard } from '../../ui/layout'
 import { SelectMenu } from '../../ui/SelectMenu'
 import type { SettingsEditor } from './editor'
-import { RuntimesCard } from './RuntimesCard'
 
-export function JavaTab(editor: SettingsEditor) {
-  const java = useNative('java', () => call('java_info', { instanceId: '' }))
-  return (
-    <>
-      <PolicyCard {...editor} info={java.value} scanning={java.loading} onRescan={java.reload} />
-      {(java.value || java.loading) && <RuntimesCard info={java.value} onChanged={java.reload} />}
-    </>
-  )
+interface Props extends SettingsEditor {
+  /** The answer of `java_info`. */
+  java: Loaded<JavaInfo>
 }
 
-interface PolicyProps extends SettingsEditor {
-  info: JavaInfo | undefined
-  scanning: boolean
-  onRescan: () => void
-}
-
-function PolicyCard({ settings, save, reset, info, scanning, onRescan }: PolicyProps) {
+/** Which Java runs the games of instances that do not say so themselves. */
+export function JavaCard({ settings, save, reset, java }: Props) {
   const t = useTranslate()
   const { java_policy, java_path } = settings
+  const info = java.value
   const runtimes = info?.runtimes ?? []
   const isRuntime = runtimes.some(runtime => runtime.path === java_path)
   const choice = java_policy === 'custom' && isRuntime ? java_path! : java_policy
@@ -54,7 +43,7 @@ function PolicyCard({ settings, save, reset, info, scanning, onRescan }: PolicyP
             ]}
           />
           {info && (
-            <Button icon={<RefreshCw />} busy={scanning} onClick={onRescan}>
+            <Button icon={<RefreshCw />} busy={java.loading} onClick={java.reload}>
               {t('settings.java.rescan')}
             </Button>
           )}
@@ -71,6 +60,11 @@ function PolicyCard({ settings, save, reset, info, scanning, onRescan }: PolicyP
           />
         </FormField>
       )}
+      {info && (
+        <InfoRow label={t('instanceSettings.java.system')} value={systemVersion(info) ?? t('settings.java.notFound')} />
+      )}
     </SectionCard>
   )
 }
+
+const systemVersion = ({ system }: JavaInfo) => system && (system.version ?? `Java ${system.major ?? '?'}`)
