@@ -89,10 +89,13 @@ void Window::let_page_save() {
     constexpr unsigned patience = 2000;  // milliseconds: a page that hangs does not keep the launcher open
     page_has_saved_ = true;
     events_.emit(event::window_closing, patience);
-    on_main_thread_after(patience, [this] { close(); });
+    on_main_thread_after(patience, [this] {
+        if (page_has_saved_) close();
+    });
 }
 
 void Window::show() {
+    page_has_saved_ = false;
     gtk_widget_show(GTK_WIDGET(window_));
     gtk_window_deiconify(window_);
     gtk_window_present(window_);

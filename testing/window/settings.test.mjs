@@ -1,7 +1,9 @@
 // What a player changes is there again after a restart: in the settings, in an instance, and among the accounts.
 import assert from 'node:assert/strict'
+import fs from 'node:fs'
+import path from 'node:path'
 import { test } from 'node:test'
-import { startDesktop, startLauncher, startServices } from './launcher.mjs'
+import { startDesktop, startLauncher, startServices, until } from './launcher.mjs'
 
 const castle = { id: 'castle', name: 'Castle', minecraft_version: '1.20.1', loader: 'vanilla', created_at: '2026-01-01T00:00:00Z' }
 const files = { 'VornickLauncher/instances/castle/instance.json': JSON.stringify(castle) }
@@ -78,4 +80,25 @@ test('settings are changed by keyboard alone and stay changed', async (t) => {
   const [instance] = await again.call('get_instances')
   assert.deepEqual([instance.notes, instance.max_memory_mb, instance.pre_launch_command], ['Bring a bed', settings.default_max_memory_mb, 'true'])
   assert.equal(instance.extra_jvm_args[0], '-XX:+UseG1GC')
+})
+
+test('an edit that cannot be saved is undone and told, also when the window closes over it', async (t) => {
+  const app = await startLauncher(t, { files, manager: true })
+  await app.click('[title="Open instance settings"]')
+  await app.waitFor('label', 'Override launcher default')
+  fs.rmSync(path.join(app.data, 'instances/castle'), { recursive: true })
+  await app.click('label', 'Override launcher default')
+  await app.waitFor('[role=alert]', "'castle' was not found")
+  await app.waitFor('[role=switch][aria-checked=false]')
+
+  await app.click('[role=alert] button')
+  await app.waitUntilGone('[role=alert]')
+  await app.type('[aria-label=Notes]', 'Bring a bed')
+  await app.call('window_close')
+  await app.waitFor('[role=alert]', "'castle' was not found")
+  const shown = async () => (await app.run('xdotool', ['search', '--onlyvisible', '--name', '^Vornick Launcher$'])).out !== ''
+  await until('the window', shown)
+  await new Promise((passed) => setTimeout(passed, 2100)) // as long as it waits for a page that hangs
+  assert.ok(await shown())
+  await app.quit()
 })

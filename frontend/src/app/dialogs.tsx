@@ -67,12 +67,16 @@ function LogDialog({ instanceId, live }: { instanceId: string; live: boolean }) 
 export function openAddInstance() {
   const close = () => closeDialog('add-instance')
   const created = async ({ id }: Instance) => {
-    close()
+    // Who has closed the dialog meanwhile is busy with something else.
+    const awaited = useUi.getState().dialogs.some(({ content }) => content === dialog)
+    if (awaited) close()
     await refreshInstances().catch(error => showError(errorText(error)))
+    if (!awaited) return
     selectInstance(id)
     showView('play')
   }
-  openDialog('add-instance', <AddInstanceDialog onClose={close} onCreated={created} onError={showError} />)
+  const dialog = <AddInstanceDialog onClose={close} onCreated={created} onError={showError} />
+  openDialog('add-instance', dialog)
 }
 
 export const openAccounts = () => openDialog('accounts', <Accounts />)

@@ -127,8 +127,8 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
 
   'window://closing': async () => {
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // saves the text of a field
-    await Promise.all([flushSettings(), flushInstances()])
-    call('window_close').catch(ignore)
+    const saved = (await Promise.all([flushSettings(), flushInstances()])).every(Boolean)
+    call(saved ? 'window_close' : 'window_restore').catch(ignore) // the user must see what was not saved
   },
 
   'auth://microsoft': event => {

@@ -68,9 +68,9 @@ export function startMicrosoftLogin() {
   call('start_microsoft_login').catch(error => setSignIn({ status: 'error', message: errorText(error) }))
 }
 
-export const selectAccount = (id: string) => call('select_account', { id }).then(receiveAccounts, () => {})
-export const removeAccount = (id: string) =>
-  call('remove_account', { id }).then(receiveAccounts, error => showError(errorText(error)))
+const report = (error: unknown) => showError(errorText(error))
+export const selectAccount = (id: string) => call('select_account', { id }).then(receiveAccounts, report)
+export const removeAccount = (id: string) => call('remove_account', { id }).then(receiveAccounts, report)
 
 /** Answers whether there is such an account now. */
 export async function addOfflineAccount(username: string) {
@@ -78,7 +78,7 @@ export async function addOfflineAccount(username: string) {
     receiveAccounts(await call('add_offline_account', { username }))
     return true
   } catch (error) {
-    showError(errorText(error))
+    report(error)
     return false
   }
 }

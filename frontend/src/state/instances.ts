@@ -39,10 +39,10 @@ export async function refreshInstances() {
 /** For a record that a command changed on the native side. */
 export const receiveInstance = (record: Instance) => show(edited(record))
 
-/** The only way to change an instance: shows the change at once and saves it. */
-export function patchInstance(id: string, fields: Partial<Instance>) {
+/** The only way to change an instance: shows the change at once, saves it, and answers whether it was saved. */
+export async function patchInstance(id: string, fields: Partial<Instance>) {
   const record = findInstance(id)
-  if (!record) return
+  if (!record) return false
   const editor =
     editors.get(id) ??
     new RecordEditor(record, {
@@ -52,11 +52,11 @@ export function patchInstance(id: string, fields: Partial<Instance>) {
       refused: showError,
     })
   editors.set(id, editor)
-  editor.patch(fields)
+  return editor.patch(fields)
 }
 
-export const flushInstance = async (id: string) => editors.get(id)?.flush()
-export const flushInstances = () => Promise.all([...editors.keys()].map(flushInstance))
+export const flushInstance = async (id: string) => (await editors.get(id)?.flush()) ?? true
+export const flushInstances = async () => (await Promise.all([...editors.keys()].map(flushInstance))).every(Boolean)
 
 export const shownInstances = () =>
   getSettings()?.show_featured === false ? get().instances.filter(instance => !instance.featured) : get().instances
@@ -85,6 +85,7 @@ export function selectInstance(id: string | null) {
 }
 
 export async function deleteInstance(id: string) {
+  await flushInstance(id) // nothing is saved to what is gone
   try {
     await call('delete_instance', { instanceId: id })
   } finally {

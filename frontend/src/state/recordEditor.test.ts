@@ -44,7 +44,7 @@ test('flush sends what waits and settles when it is saved', async () => {
   editor.patch({ memory: 3 })
   await editor.flush()
   expect(save).toHaveBeenLastCalledWith({ ...stored, memory: 3 })
-  await editor.flush() // nothing left
+  expect(await editor.flush()).toBe(true) // nothing left
   expect(save).toHaveBeenCalledTimes(2)
 })
 
@@ -57,7 +57,7 @@ test('a refused edit is reported and undone, later ones are kept', async () => {
   await vi.advanceTimersByTimeAsync(0)
   editor.patch({ name: 'B' })
   first.reject('memory: out of range')
-  await editor.flush()
+  expect(await editor.flush()).toBe(false)
   expect(refused.mock.calls).toEqual([['memory: out of range']])
   expect(save).toHaveBeenLastCalledWith({ name: 'B', memory: 1, played: 60 })
   expect(editor.value).toEqual({ name: 'B', memory: 1, played: 60 })

@@ -20,7 +20,7 @@ const pace = 250
 export class RecordEditor<T extends object> {
   private edits: Partial<T> = {}
   private sent: Partial<T> = {}
-  private saving: Promise<void> | undefined
+  private saving: Promise<boolean> | undefined
   private hurry = false
   private wake = () => {}
   private lastSave = -pace
@@ -39,20 +39,23 @@ export class RecordEditor<T extends object> {
     this.stored = stored
   }
 
-  patch(fields: Partial<T>) {
+  /** Answers, once no edit is left, whether all that were on their way were saved. */
+  patch(fields: Partial<T>): Promise<boolean> {
     this.edits = { ...this.edits, ...fields }
     this.store.show(this.value)
-    this.saving ??= this.saveAll()
+    return (this.saving ??= this.saveAll())
   }
 
-  /** Saves without delay; settles once every edit was saved or refused. */
-  async flush() {
+  /** Saves without delay what is on its way, and answers as `patch` does. */
+  async flush(): Promise<boolean> {
+    if (!this.saving) return true
     this.hurry = true
     this.wake()
-    await this.saving
+    return this.saving
   }
 
   private async saveAll() {
+    let saved = true
     while (Object.keys(this.edits).length > 0) {
       await this.pause(this.lastSave + pace - performance.now())
       this.lastSave = performance.now()
@@ -63,6 +66,7 @@ export class RecordEditor<T extends object> {
         await this.store.save(record)
         this.stored = { ...this.stored, ...this.sent }
       } catch (error) {
+        saved = false
         this.store.refused(errorText(error))
         this.stored = await this.store.load().catch(() => this.stored)
       }
@@ -71,6 +75,7 @@ export class RecordEditor<T extends object> {
     }
     this.saving = undefined
     this.hurry = false
+    return saved
   }
 
   private pause(time: number) {

@@ -29,4 +29,4 @@ export const reloadSettings = async () => receiveSettings(await call('get_settin
 /** The only way to change settings: shows the change at once and saves it. */
 export const patchSettings = (fields: Partial<LauncherSettings>) => editor?.patch(fields)
 
-export const flushSettings = async () => editor?.flush()
+export const flushSettings = async () => (await editor?.flush()) ?? true

@@ -98,8 +98,10 @@ export function NumberField({ value, onChange, min, max, step = 1, placeholder, 
     if (event.key === 'Enter') event.currentTarget.blur()
     else if (event.key === 'ArrowUp') stepBy(step)
     else if (event.key === 'ArrowDown') stepBy(-step)
+    else if (event.key === 'Escape' && text !== shown) setText(shown)
     else return
     event.preventDefault()
+    event.stopPropagation()
   }
   const stepper = (title: string, change: number, icon: ReactNode) => (
     <button

@@ -28,7 +28,8 @@ export interface InstanceSettingsViewProps {
   maintaining: boolean
   progress: LaunchProgress | null
   onBack: () => void
-  onSaveInstance: (fields: Partial<Instance>) => void
+  /** Answers whether it was saved. */
+  onSaveInstance: (fields: Partial<Instance>) => Promise<boolean>
   /** Reads the instances again, after a command that changed one. */
   onRefresh: () => void
   /** Deletes the instance and leaves the view; rejects when it cannot. */

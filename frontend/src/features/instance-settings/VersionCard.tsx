@@ -23,9 +23,9 @@ export function VersionCard({ instance, onSaveInstance }: CardProps) {
   const supported = useSupportedLoaders(mc)
 
   const changed = loader !== stored || mc !== instance.minecraft_version || loaderVersion !== storedVersion
-  const apply = () => {
-    onSaveInstance({ minecraft_version: mc, loader: loader.kind, loader_version: versionFrom(loaderVersion) })
-    pushToast(t('instanceSettings.version.updatedToast'))
+  const apply = async () => {
+    const version = { minecraft_version: mc, loader: loader.kind, loader_version: versionFrom(loaderVersion) }
+    if (await onSaveInstance(version)) pushToast(t('instanceSettings.version.updatedToast'))
   }
   return (
     <SectionCard title={t('instanceSettings.version.title')} icon={<Layers />}>
