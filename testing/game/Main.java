@@ -1,23 +1,25 @@
 package net.minecraft.client.main;
 
 import java.io.BufferedReader;
+import java.io.File;
 import java.io.IOException;
 import java.io.InputStreamReader;
 import java.io.PrintStream;
+import java.lang.management.ManagementFactory;
 import java.net.URL;
 import java.util.Collections;
 
 /**
  * Stands in for the game: prints how it was started, one "name: value" a line. Properties make it do more:
  * "game.writes" so many megabytes to each stream, "game.stays" until it is stopped, "game.hangs" even then,
- * "game.code" the exit code.
+ * "game.code" the exit code. With "game.logs" it keeps a log that names the options of its Java.
  */
 public class Main {
     public static void main(String[] arguments) throws IOException, InterruptedException {
         for (String argument : arguments) System.out.println("argument: " + argument);
         for (String name : System.getProperties().stringPropertyNames())
             System.out.println("property: " + name + "=" + System.getProperty(name));
-        for (String entry : System.getProperty("java.class.path").split(java.io.File.pathSeparator))
+        for (String entry : System.getProperty("java.class.path").split(File.pathSeparator))
             System.out.println("class path: " + entry);
         // Each library holds its coordinate under this name.
         for (URL url : Collections.list(Main.class.getClassLoader().getResources("library.txt")))
@@ -35,6 +37,12 @@ public class Main {
             errors.start();
             flood(System.out, 'a', megabytes);
             errors.join();
+        }
+        if (Boolean.getBoolean("game.logs")) {
+            new File("logs").mkdir();
+            try (PrintStream log = new PrintStream("logs/latest.log", "UTF-8")) {
+                log.println("[12:00:00] [main/INFO]: Java runs with " + ManagementFactory.getRuntimeMXBean().getInputArguments());
+            }
         }
         if (Boolean.getBoolean("game.stays")) {
             Runtime.getRuntime().addShutdownHook(new Thread(() -> {

@@ -1,9 +1,9 @@
 // The instances view in the real window: by keyboard alone, and with cards dragged by a real pointer.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { startLauncher, startServices, until } from './launcher.mjs'
+import { startLauncher, until } from './launcher.mjs'
 
-const keys = { tab: '\uE004', enter: '\uE007', escape: '\uE00C', right: '\uE014', down: '\uE015', delete: '\uE017', f2: '\uE032' }
+const keys = { tab: '\uE004', enter: '\uE007', right: '\uE014', down: '\uE015', delete: '\uE017', f2: '\uE032' }
 
 const files = {
   'VornickLauncher/settings.json': JSON.stringify({ instance_folders: [{ id: 'old', name: 'Old worlds', color: '#3b82f6', collapsed: false }] }),
@@ -27,24 +27,6 @@ const tabTo = (app, label) =>
     await app.press(keys.tab)
     return (await focused(app)) === label
   })
-
-test('the first instance is created by keyboard', async (t) => {
-  const app = await startLauncher(t, { services: await startServices(t) })
-  await app.waitFor('h1', 'Your next world starts here')
-  await tabTo(app, 'New instance')
-  await app.press(keys.enter)
-  await app.waitFor('[role=dialog]')
-  for (const letter of 'Home') await app.press(letter)
-  await tabTo(app, 'Vanilla')
-  await app.press(keys.right)
-  await app.waitFor('[aria-checked=true]', 'Fabric')
-  await app.waitFor('button:not(:disabled)', 'Create instance')
-  await tabTo(app, 'Create instance')
-  await app.press(keys.enter)
-  await app.waitFor('h1', 'Home')
-  const [{ name, loader }] = await app.call('get_instances')
-  assert.deepEqual([name, loader], ['Home', 'fabric'])
-})
 
 test('instances are renamed, filed and deleted by keyboard', async (t) => {
   const app = await startLauncher(t, { files })
@@ -92,12 +74,19 @@ test('a card dropped on a folder moves into it', async (t) => {
       return { x: Math.round(x + width / 2), y: Math.round(y + height / 2) }
     }, selector)
 
+  // A drag hears of the pointer only while it moves, and begins some time after the press.
+  const moveAround = ({ x, y }, what, arrived) => {
+    let step = 0
+    return until(what, async () => {
+      await pointer('mousemove', '--window', window, x + (step++ % 2) * 12, y)
+      return arrived()
+    })
+  }
   const from = await center('li[data-stop=Alpha]')
   const to = await center('section[aria-label="Old worlds"] header')
   await pointer('mousemove', '--window', window, from.x, from.y, 'mousedown', 1)
-  for (let step = 1; step <= 10; step++)
-    await pointer('mousemove', '--window', window, Math.round(from.x + ((to.x - from.x) * step) / 10), Math.round(from.y + ((to.y - from.y) * step) / 10))
-  await app.waitFor('section[aria-label="Old worlds"] li', 'Drop here')
+  await moveAround(from, 'the drag', () => app.inPage(() => getComputedStyle(document.querySelector('li[data-stop=Alpha]')).opacity === '0'))
+  await moveAround(to, 'the place for the card', () => app.find('section[aria-label="Old worlds"] li', 'Drop here'))
   await pointer('mouseup', 1)
   await untilSaved(app, 'Alpha old, Beta -, Gamma -')
   await app.waitUntilGone('li', 'Drop here')

@@ -1,4 +1,4 @@
-// An evening's play with the keyboard alone, and the game's log beside it.
+// The log of a running game, used by keyboard alone.
 import assert from 'node:assert/strict'
 import { once } from 'node:events'
 import fs from 'node:fs'
@@ -9,7 +9,7 @@ import { startLauncher, startServices, until } from './launcher.mjs'
 
 const [tab, enter, escape, control, backspace] = ['\uE004', '\uE007', '\uE00C', '\uE009', '\uE003']
 
-test('a game is played, its log read and searched, and both ended by keyboard alone', async (t) => {
+test('a log is followed, uploaded, copied and searched, and starts over with the next game', async (t) => {
   const answer = JSON.stringify({ success: true, id: 'x7Kq', url: 'https://paste.example/x7Kq', raw: '' })
   const paste = http.createServer((_, response) => response.end(answer)).listen(0, '127.0.0.1')
   t.after(() => paste.close())
@@ -70,7 +70,4 @@ test('a game is played, its log read and searched, and both ended by keyboard al
   await app.waitFor('.log-default', 'A new world')
   await app.press(escape)
   await app.waitUntilGone('[role=dialog]')
-  await goTo('Stop')
-  await app.press(enter)
-  await app.waitFor('main button', 'PLAY')
 })

@@ -1,0 +1,109 @@
+// A player's first evening, from an empty data folder to the second start: once with the pointer, once by keyboard alone.
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { startDesktop, startLauncher, startServices, until } from './launcher.mjs'
+
+const [tab, enter, escape, control] = ['\uE004', '\uE007', '\uE00C', '\uE009']
+
+/** In the page: the control in use that goes by this name; with `focused` only if it has the focus. */
+function findControl(name, focused) {
+  const names = (one) => [one.ariaLabel, one.textContent.trim(), one.placeholder, document.getElementById(one.getAttribute('aria-labelledby'))?.textContent]
+  const controls = focused ? [document.activeElement] : [...document.querySelectorAll('button, input')]
+  const found = controls.find((one) => !one.closest('[inert]') && !one.disabled && names(one).includes(name))
+  document.querySelector('[data-found]')?.removeAttribute('data-found')
+  found?.setAttribute('data-found', '')
+  return found !== undefined
+}
+
+/** Two ways to use a control by its name: `reach` gives it the focus, `press` uses it. */
+const hands = {
+  pointer(app) {
+    const press = async (name) => {
+      await until(name, () => app.inPage(findControl, name, false))
+      await app.click('[data-found]')
+    }
+    return { press, reach: press }
+  },
+  keyboard(app) {
+    const reach = (name) =>
+      until(`the focus on ${name}`, async () => {
+        if (await app.inPage(findControl, name, true)) return true
+        await app.press(tab)
+      })
+    const press = async (name) => {
+      await reach(name)
+      await app.press(enter)
+    }
+    return { press, reach }
+  },
+}
+
+for (const [name, hand] of Object.entries(hands))
+  test(`a player's first evening, by ${name}`, async (t) => {
+    const env = { JAVA_TOOL_OPTIONS: '-Dgame.stays=true -Dgame.logs=true' }
+    const desktop = await startDesktop(t, { services: await startServices(t), env })
+    const app = await startLauncher(t, { desktop })
+    const { press, reach } = hand(app)
+    const write = async (field, text) => {
+      await reach(field)
+      await app.press(control, 'a')
+      for (const letter of text) await app.press(letter)
+    }
+
+    await app.waitFor('h1', 'Your next world starts here')
+    await app.screenshot(`${name}-1-welcome.png`)
+    await press('Add account')
+    await write('Username', 'Juniper')
+    await press('Add')
+    await app.waitFor('[role=dialog] li', 'Juniper')
+    await app.press(escape)
+    await app.waitUntilGone('[role=dialog]')
+
+    await press('New instance')
+    await write('Name', 'Home')
+    await reach('Vanilla')
+    await app.press('\uE014') // to the right
+    await app.waitFor('[aria-checked=true]', 'Fabric')
+    await app.waitFor('button:not(:disabled)', 'Create instance')
+    await press('Create instance')
+    await app.waitFor('main h1', 'Home')
+
+    await app.inPage(() => {
+      const look = () => (window.sawProgress ||= document.querySelector('main [role=progressbar]') !== null)
+      new MutationObserver(look).observe(document.body, { childList: true, subtree: true })
+    })
+    const play = async (memory) => {
+      await press('PLAY')
+      await app.waitFor('main button', 'Game running')
+      await press('Logs')
+      await app.waitFor('[role=dialog] .log-info', `-Xmx${memory}M`)
+      await app.screenshot(`${name}-2-log.png`)
+      await app.press(escape)
+      await app.waitUntilGone('[role=dialog]')
+      await press('Stop')
+      await app.waitFor('main button', 'PLAY')
+      assert.equal(await app.find('[role=dialog], [role=alert]'), null, 'a stop is no crash')
+    }
+    await play(4096)
+    assert.ok(await app.inPage(() => window.sawProgress))
+
+    await press('Instance settings')
+    await press('Override launcher default')
+    await write('Maximum memory (-Xmx)', '3000')
+    await press('Play') // which leaves the field
+    await play(3000)
+
+    await app.quit()
+    const again = await startLauncher(t, { desktop })
+    await again.waitFor('main h1', 'Home')
+    await again.waitFor('nav button', 'Juniper')
+    await again.waitFor('main li', 'Fabric')
+    await again.screenshot(`${name}-3-again.png`)
+    const next = hand(again)
+    await next.press('View last log')
+    await again.waitFor('[role=dialog] .log-info', '-Xmx3000M')
+    await again.press(escape)
+    await again.waitUntilGone('[role=dialog]')
+    await next.press('Instance settings')
+    assert.equal(await again.inPage(() => document.querySelector('[aria-label="Maximum memory (-Xmx)"]').value), '3000')
+  })
