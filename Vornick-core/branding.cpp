@@ -1,5 +1,6 @@
 #include "Vornick-core/error.h"
 #include "Vornick-core/instance_manager.h"
+#include "base/text.h"
 
 #include <algorithm>
 #include <array>
@@ -8,9 +9,7 @@ namespace Vornick_core {
 namespace {
 
 std::string image_extension(const fs::path& image) {
-    std::string extension = image.extension().string();
-    for (char& c : extension)
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+    const std::string extension = base::ascii_lower(image.extension().string());
     constexpr std::array known = {".png", ".jpg", ".jpeg", ".gif", ".webp", ".bmp", ".svg"};
     return std::ranges::find(known, extension) == known.end() ? ".png" : extension;
 }

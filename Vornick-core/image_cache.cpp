@@ -3,6 +3,7 @@
 #include "base/digest.h"
 #include "base/file.h"
 #include "base/http.h"
+#include "base/text.h"
 
 #include <chrono>
 
@@ -22,9 +23,7 @@ std::string extension(std::string_view address) {
     address.remove_prefix(address.find_last_of("/\\") + 1);
     const std::size_t dot = address.rfind('.');
     std::string found;
-    if (dot != 0 && dot != address.npos) found = address.substr(dot + 1);
-    for (char& c : found)
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+    if (dot != 0 && dot != address.npos) found = base::ascii_lower(address.substr(dot + 1));
     if (found == "jpeg") return "jpg";
     for (const char* known : {"png", "jpg", "gif", "webp", "bmp", "ico", "svg"})
         if (found == known) return found;

@@ -5,17 +5,6 @@
 #include <algorithm>
 
 namespace Vornick_core {
-namespace {
-
-std::string ascii_lower(std::string_view text) {
-    std::string out(text);
-    for (char& c : out)
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-    return out;
-}
-
-}  // namespace
-
 std::span<const std::string_view> json_names(LoaderKind) {
     static constexpr std::string_view names[] = {"vanilla", "neo_forge", "forge", "fabric", "quilt"};
     return names;
@@ -27,7 +16,7 @@ std::string_view display_name(LoaderKind kind) {
 }
 
 LoaderKind parse_loader_kind(std::string_view text) {
-    const std::string name = ascii_lower(text);
+    const std::string name = base::ascii_lower(text);
     if (name == "neoforge") return LoaderKind::neo_forge;
     const auto names = json_names(LoaderKind{});
     const auto found = std::ranges::find(names, name);
@@ -44,7 +33,7 @@ json::Fields ExactLoader::json_fields() {
 }
 
 LoaderVersion parse_loader_version(std::string_view text) {
-    std::string choice = ascii_lower(base::trim(text));
+    std::string choice = base::ascii_lower(base::trim(text));
     if (choice.empty() || choice == "stable" || choice == "latest" || choice == "recommended") return StableLoader{};
     if (choice == "unstable" || choice == "snapshot" || choice == "latest-unstable") return UnstableLoader{};
     return ExactLoader{std::move(choice)};

@@ -1,5 +1,7 @@
 #include "base/http_transfer.h"
 
+#include "base/text.h"
+
 #include <algorithm>
 
 #include <sys/socket.h>
@@ -8,13 +10,6 @@ namespace http {
 namespace {
 
 constexpr int most_redirects = 10;
-
-std::string lower_case(std::string_view text) {
-    std::string out(text);
-    std::ranges::transform(out, out.begin(),
-                           [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; });
-    return out;
-}
 
 std::string_view trimmed(std::string_view text) {
     const std::size_t first = text.find_first_not_of(" \t\r\n");
@@ -25,7 +20,7 @@ std::string_view trimmed(std::string_view text) {
 // Blanks and non-ASCII characters in the path as servers expect them; addresses in documents often hold them as they
 // are.
 std::string clean_url(std::string_view url) {
-    const std::string scheme = lower_case(url.substr(0, url.find(':')));
+    const std::string scheme = base::ascii_lower(url.substr(0, url.find(':')));
     const std::size_t host = scheme.size() + 3;
     if ((scheme != "http" && scheme != "https") || url.size() <= host || url.substr(scheme.size(), 3) != "://")
         throw Error("not a web address: " + std::string(url));
@@ -46,7 +41,7 @@ std::string origin(const std::string& url) {
     if (curl_url_set(parts, CURLUPART_URL, url.c_str(), 0) == CURLUE_OK) {
         for (const CURLUPart part : {CURLUPART_SCHEME, CURLUPART_HOST, CURLUPART_PORT}) {
             char* text = nullptr;
-            if (curl_url_get(parts, part, &text, CURLU_DEFAULT_PORT) == CURLUE_OK) out += lower_case(text) + ' ';
+            if (curl_url_get(parts, part, &text, CURLU_DEFAULT_PORT) == CURLUE_OK) out += base::ascii_lower(text) + ' ';
             curl_free(text);
         }
     }
@@ -118,7 +113,7 @@ void Transfer::prepare(CURL* easy) {
     reply_.url = request_.url;
 
     curl_slist_free_all(std::exchange(headers_, nullptr));
-    const auto is_content_type = [](const Header& header) { return lower_case(header.first) == "content-type"; };
+    const auto is_content_type = [](const Header& header) { return base::ascii_lower(header.first) == "content-type"; };
     if (std::ranges::none_of(request_.headers, is_content_type))
         headers_ = curl_slist_append(headers_, "Content-Type:");
     headers_ = curl_slist_append(headers_, "Expect:");  // would cost a round trip
@@ -167,7 +162,7 @@ void Transfer::read_header_line(std::string_view line) {
     if (!line.empty()) {
         const std::size_t colon = line.find(':');
         if (colon == std::string_view::npos) return;
-        reply_.headers.emplace_back(lower_case(trimmed(line.substr(0, colon))), trimmed(line.substr(colon + 1)));
+        reply_.headers.emplace_back(base::ascii_lower(trimmed(line.substr(0, colon))), trimmed(line.substr(colon + 1)));
         return;
     }
     const int status = reply_.status;
@@ -194,7 +189,7 @@ bool Transfer::follow_redirect() {
     if (reply_.status == 303 || (reply_.status <= 302 && request_.method == "POST")) {
         if (request_.method != "HEAD") request_.method = "GET";
         request_.body.clear();
-        std::erase_if(request_.headers, [](const Header& h) { return lower_case(h.first) == "content-type"; });
+        std::erase_if(request_.headers, [](const Header& h) { return base::ascii_lower(h.first) == "content-type"; });
     }
     return true;
 }
