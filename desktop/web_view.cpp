@@ -1,5 +1,6 @@
 #include "desktop/web_view.h"
 
+#include "base/process.h"
 #include "desktop/main_thread.h"
 
 namespace desktop {
@@ -25,6 +26,16 @@ gboolean decide(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDeci
     return TRUE;
 }
 
+// WebKit ends the launcher when it cannot make its sandbox: without a session bus, and on systems that forbid it.
+bool sandbox_works() {
+    if (!g_application_get_dbus_connection(g_application_get_default())) return false;
+    try {
+        return base::run({{"bwrap", "--unshare-all", "--ro-bind", "/", "/", "true"}}).code == 0;
+    } catch (const std::system_error&) {
+        return false;
+    }
+}
+
 gboolean hide_context_menu(WebKitWebView*, WebKitContextMenu*, GdkEvent*, WebKitHitTestResult* hit, gpointer) {
     return !webkit_hit_test_result_context_is_editable(hit);
 }
@@ -37,9 +48,8 @@ void reload_after_crash(WebKitWebView* view, WebKitWebProcessTerminationReason, 
 
 WebKitWebContext* make_web_context(WebKitWebsiteDataManager* storage) {
     WebKitWebContext* context = webkit_web_context_new_with_website_data_manager(storage);
-    // Without a session bus WebKit's sandbox ends the launcher.
-    const bool has_bus = g_application_get_dbus_connection(g_application_get_default()) != nullptr;
-    webkit_web_context_set_sandbox_enabled(context, has_bus);
+    static const bool sandbox = sandbox_works();
+    webkit_web_context_set_sandbox_enabled(context, sandbox);
     webkit_web_context_set_cache_model(context, WEBKIT_CACHE_MODEL_DOCUMENT_VIEWER);
     return context;
 }
