@@ -114,7 +114,10 @@ test('files dropped on the window reach the page as files', async (t) => {
   await app.inPage(() => {
     const box = document.createElement('div')
     box.style = 'position: fixed; inset: 0; z-index: 9999'
-    box.ondragover = (event) => event.preventDefault()
+    box.ondragover = (event) => {
+      event.preventDefault()
+      window.over = true
+    }
     box.ondrop = async (event) => {
       event.preventDefault()
       window.dropped = await Promise.all([...event.dataTransfer.files].map(async (file) => [file.name, file.size, await file.text()]))
@@ -126,8 +129,14 @@ test('files dropped on the window reach the page as files', async (t) => {
   const script = fileURLToPath(new URL('drag_source.py', import.meta.url))
   const source = app.spawn('/usr/bin/python3', [script, ...paths], { stdio: ['ignore', 'pipe', 'inherit'] })
   await once(source.stdout, 'data')
-  const move = (x, y) => ['mousemove', '--sync', `${x}`, `${y}`, 'sleep', '0.1']
-  await app.run('xdotool', [...move(50, 50), 'mousedown', '1', ...move(90, 90), ...move(600, 400), ...move(610, 410), ...move(620, 420), 'mouseup', '1'])
+  const pointer = (...args) => app.run('xdotool', args)
+  await pointer('mousemove', '50', '50', 'mousedown', '1')
+  let x = 500
+  await until('the drag to arrive', async () => {
+    await pointer('mousemove', `${(x += 2)}`, '400') // in small steps: the drag begins during one of them
+    return app.inPage(() => window.over)
+  })
+  await pointer('mouseup', '1')
   const dropped = await until('the drop', () => app.inPage(() => window.dropped))
   assert.deepEqual(dropped, [['Mein Päckchen.mrpack', 6, 'file 0'], ['b.png', 6, 'file 1']])
   assert.equal(await app.address(), 'page://launcher/')
