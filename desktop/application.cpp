@@ -94,9 +94,7 @@ private:
     Vornick_core::LauncherSettings settings() const {
         try {
             return state_.launcher.settings();
-        } catch (const std::exception&) {
-            return {};
-        }
+        } catch (const std::exception&) { return {}; }
     }
     static void register_links_quietly() {
         try {
@@ -127,16 +125,15 @@ int command_line(GApplication* application, GApplicationCommandLine* line, gpoin
             launcher->start(arguments, {});
         }
         return 0;
-    } catch (const std::exception& error) {
-        return fail(error.what());
-    }
+    } catch (const std::exception& error) { return fail(error.what()); }
 }
 
 // GTK ends the process by itself when there is no display; this says why, with the code of a failed start.
 void (*gtk_startup)(GApplication*);
 void startup(GApplication* application) {
     if (!gtk_init_check(nullptr, nullptr)) std::_Exit(fail("error while building Vornick Launcher: no display"));
-    if (std::string_view(nl_langinfo(CODESET)) != "UTF-8") std::setlocale(LC_CTYPE, "C.UTF-8");  // for names in archives
+    if (std::string_view(nl_langinfo(CODESET)) != "UTF-8")
+        std::setlocale(LC_CTYPE, "C.UTF-8");  // for names in archives
     gtk_startup(application);
 }
 
@@ -144,7 +141,8 @@ void startup(GApplication* application) {
 
 int run(int argc, char** argv) {
     bool automation = std::find(argv, argv + argc, std::string_view("--automation")) != argv + argc;
-    GtkApplication* application = gtk_application_new(base::service("application-id").c_str(), G_APPLICATION_HANDLES_COMMAND_LINE);
+    GtkApplication* application =
+        gtk_application_new(base::service("application-id").c_str(), G_APPLICATION_HANDLES_COMMAND_LINE);
     GApplicationClass* functions = G_APPLICATION_GET_CLASS(application);
     gtk_startup = std::exchange(functions->startup, startup);
     g_signal_connect(application, "command-line", G_CALLBACK(command_line), &automation);

@@ -57,10 +57,11 @@ void Bridge::install(WebKitUserContentManager* manager) {
     webkit_user_content_manager_add_script(manager, script);
     webkit_user_script_unref(script);
 
-    const auto received = +[](WebKitUserContentManager*, JSCValue* message, WebKitScriptMessageReply* reply, gpointer self) {
-        static_cast<Bridge*>(self)->receive(message, reply);
-        return TRUE;
-    };
+    const auto received =
+        +[](WebKitUserContentManager*, JSCValue* message, WebKitScriptMessageReply* reply, gpointer self) {
+            static_cast<Bridge*>(self)->receive(message, reply);
+            return TRUE;
+        };
     g_signal_connect(manager, "script-message-with-reply-received::native", G_CALLBACK(received), this);
     webkit_user_content_manager_register_script_message_handler_with_reply(manager, "native", nullptr);
 }
@@ -95,8 +96,9 @@ void Bridge::send_events() {
             bridge->send_events();
         });
     };
-    webkit_web_view_call_async_javascript_function(view_, "receiveNativeEvents(batch)", -1, g_variant_builder_end(&arguments),
-                                                   nullptr, nullptr, nullptr, sent, this);
+    webkit_web_view_call_async_javascript_function(view_, "receiveNativeEvents(batch)", -1,
+                                                   g_variant_builder_end(&arguments), nullptr, nullptr, nullptr, sent,
+                                                   this);
 }
 
 }  // namespace desktop

@@ -4,6 +4,7 @@
 #include "base/folders.h"
 #include "base/services.h"
 
+#include <fmt/format.h>
 #include <gio/gdesktopappinfo.h>
 
 #include <filesystem>
@@ -34,12 +35,14 @@ void register_links() {
     const auto data = base::data_home();
     if (!data) return;
     const fs::path file = *data / "applications" / (base::service("application-id") + ".desktop");
-    const std::string entry = "[Desktop Entry]\n"
-                              "Type=Application\n"
-                              "Name=Vornick Launcher\n"
-                              "Categories=Game;\n"
-                              "Exec=" + quoted(fs::read_symlink("/proc/self/exe")) + " %u\n"
-                              "MimeType=" + link_type + ";\n";
+    const std::string entry = fmt::format(R"([Desktop Entry]
+Type=Application
+Name=Vornick Launcher
+Categories=Game;
+Exec={} %u
+MimeType={};
+)",
+                                          quoted(fs::read_symlink("/proc/self/exe")), link_type);
     if (base::read_file_if_present(file) != entry) {
         base::create_folders(file.parent_path());
         base::replace_file(file, entry);

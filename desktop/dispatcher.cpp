@@ -10,7 +10,8 @@ namespace {
 
 struct InvalidArgument : std::runtime_error {
     InvalidArgument(std::string_view command, std::string_view key, const std::string& reason)
-        : std::runtime_error("invalid args `" + std::string(key) + "` for command `" + std::string(command) + "`: " + reason) {}
+        : std::runtime_error("invalid args `" + std::string(key) + "` for command `" + std::string(command) +
+                             "`: " + reason) {}
 };
 
 const json::Value* find(const json::Value& object, std::string_view key) {
@@ -32,9 +33,7 @@ void read_arguments(std::string_view command, std::string_view arguments, const 
         try {
             value = find(*document, field.key);
             if (value) field.read(*value, record);
-        } catch (const json::Error& error) {
-            throw InvalidArgument(command, field.key, error.with_path());
-        }
+        } catch (const json::Error& error) { throw InvalidArgument(command, field.key, error.with_path()); }
         if (!value && field.kind == json::Field::Kind::required)
             throw InvalidArgument(command, field.key, prefix + " missing required key " + std::string(field.key));
     }
@@ -67,9 +66,7 @@ void Dispatcher::run(const Command& command, std::string_view arguments, const R
     try {
         command.run_(context_, arguments, reply);
         return;
-    } catch (const std::exception& error) {
-        failure.text = error.what();
-    }
+    } catch (const std::exception& error) { failure.text = error.what(); }
     reply(std::move(failure));
 }
 

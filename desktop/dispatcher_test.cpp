@@ -80,7 +80,9 @@ struct Fixture {
 
 TEST_CASE_FIXTURE(Fixture, "a call is answered with its result or an exact error text") {
     const std::string missing = "` for command `tail_log`: command tail_log missing required key ";
-    const struct { std::string name, arguments, answer; } cases[] = {
+    const struct {
+        std::string name, arguments, answer;
+    } cases[] = {
         {"tail_log", R"({"instanceId":"a b","offset":18446744073709551615})", R"("a b from 18446744073709551615")"},
         {"tail_log", R"({"instanceId":"a","offset":1,"whole":null,"other":[]})", R"("a from 1")"},
         {"tail_log", R"({"whole":true,"offset":1,"instanceId":"a"})", R"("a from 1, whole")"},

@@ -83,7 +83,8 @@ COMMANDS:
     app restart                              restart the launcher
     app about                                about Vornick Launcher
     app view-log                             open the log viewer
-    app upload-log                           upload the latest log to )" + base::service("log-paste-name") + R"(
+    app upload-log                           upload the latest log to )" +
+           base::service("log-paste-name") + R"(
     app install-cli                          install this command-line tool
     app version                              print the launcher version
 

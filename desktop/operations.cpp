@@ -9,7 +9,8 @@ Operation::Operation(Operations& operations, std::string key) : operations_(&ope
 }
 
 Operation::Operation(Operation&& other) noexcept
-    : operations_(std::exchange(other.operations_, nullptr)), key_(std::move(other.key_)), stop_(std::move(other.stop_)) {}
+    : operations_(std::exchange(other.operations_, nullptr)), key_(std::move(other.key_)),
+      stop_(std::move(other.stop_)) {}
 
 Operation::~Operation() {
     if (!operations_) return;

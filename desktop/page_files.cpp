@@ -37,10 +37,19 @@ std::string_view page_script_sources() { return ::page_script_sources; }
 const char* bridge_script() { return ::bridge_script; }
 
 std::string_view image_type(std::string_view content) {
-    static constexpr struct { std::size_t offset; std::string_view mark, type; } marks[] = {
-        {0, "\x89PNG\r\n\x1a\n", "image/png"}, {0, "\xff\xd8\xff", "image/jpeg"},    {0, "GIF8", "image/gif"},
-        {8, "WEBP", "image/webp"},             {0, "BM", "image/bmp"},              {4, "ftypavif", "image/avif"},
-        {0, "<svg", "image/svg+xml"},          {0, "<?xml", "image/svg+xml"},       {0, {"\0\0\1\0", 4}, "image/x-icon"},
+    static constexpr struct {
+        std::size_t offset;
+        std::string_view mark, type;
+    } marks[] = {
+        {0, "\x89PNG\r\n\x1a\n", "image/png"},
+        {0, "\xff\xd8\xff", "image/jpeg"},
+        {0, "GIF8", "image/gif"},
+        {8, "WEBP", "image/webp"},
+        {0, "BM", "image/bmp"},
+        {4, "ftypavif", "image/avif"},
+        {0, "<svg", "image/svg+xml"},
+        {0, "<?xml", "image/svg+xml"},
+        {0, {"\0\0\1\0", 4}, "image/x-icon"},
     };
     for (const auto& [offset, mark, type] : marks)
         if (content.size() >= offset && content.substr(offset).starts_with(mark)) return type;
@@ -49,8 +58,10 @@ std::string_view image_type(std::string_view content) {
 
 std::string_view page_file_type(std::string_view path, std::string_view content) {
     if (content.starts_with("wOF2") || content.starts_with("wOFF")) return "application/font-woff";
-    static constexpr struct { std::string_view ending, type; } types[] = {
-        {".css", "text/css"}, {".html", "text/html"}, {".js", "text/javascript"},
+    static constexpr struct {
+        std::string_view ending, type;
+    } types[] = {
+        {".css", "text/css"},          {".html", "text/html"}, {".js", "text/javascript"},
         {".json", "application/json"}, {".txt", "text/plain"},
     };
     for (const auto& [ending, type] : types)

@@ -5,11 +5,11 @@
 
 #include <gio/gunixinputstream.h>
 
-#include <algorithm>
-#include <charconv>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <algorithm>
+#include <charconv>
 
 namespace desktop {
 
@@ -19,8 +19,10 @@ namespace {
 
 // The page runs its own scripts only, talks to nobody but the launcher, and shows images from its own origin and https.
 std::string content_security_policy() {
-    return "default-src 'self'; img-src 'self' data: blob: https:; style-src 'self' 'unsafe-inline'; script-src 'self' " +
-           std::string(page_script_sources()) + "; form-action 'none'; base-uri 'none'; object-src 'none'; frame-src 'none'";
+    return "default-src 'self'; img-src 'self' data: blob: https:; style-src 'self' 'unsafe-inline'; "
+           "form-action 'none'; base-uri 'none'; object-src 'none'; frame-src 'none'; "
+           "script-src 'self' " +
+           std::string(page_script_sources());
 }
 
 void finish(WebKitURISchemeRequest* request, GInputStream* content, gint64 size, std::string_view media_type) {
@@ -30,7 +32,8 @@ void finish(WebKitURISchemeRequest* request, GInputStream* content, gint64 size,
     SoupMessageHeaders* headers = soup_message_headers_new(SOUP_MESSAGE_HEADERS_RESPONSE);
     soup_message_headers_append(headers, "Content-Type", type.c_str());  // style sheets are refused without it
     soup_message_headers_append(headers, "X-Content-Type-Options", "nosniff");
-    if (type == "text/html") soup_message_headers_append(headers, "Content-Security-Policy", content_security_policy().c_str());
+    if (type == "text/html")
+        soup_message_headers_append(headers, "Content-Security-Policy", content_security_policy().c_str());
     webkit_uri_scheme_response_set_http_headers(response, headers);  // takes them over
     webkit_uri_scheme_request_finish_with_response(request, response);
 }

@@ -9,7 +9,9 @@
 #include <string>
 #include <vector>
 
-namespace json { struct Fields; }
+namespace json {
+struct Fields;
+}
 
 namespace desktop {
 

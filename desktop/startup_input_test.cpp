@@ -20,7 +20,10 @@ std::string read(std::vector<std::string> arguments, const std::filesystem::path
 }  // namespace
 
 TEST_CASE("a command line is what follows the leading options") {
-    const struct { std::vector<std::string> arguments; std::string input; } cases[] = {
+    const struct {
+        std::vector<std::string> arguments;
+        std::string input;
+    } cases[] = {
         {{}, "nothing"},
         {{"--minimized"}, "nothing"},
         {{"-v", "launch", "my-pack", "--quick"}, "run launch my-pack --quick"},

@@ -52,7 +52,8 @@ DbusmenuServer* serve_menu(const std::vector<TrayItem>& items) {
             dbusmenu_menuitem_property_set(entry, DBUSMENU_MENUITEM_PROP_TYPE, DBUSMENU_CLIENT_TYPES_SEPARATOR);
         } else {
             dbusmenu_menuitem_property_set(entry, DBUSMENU_MENUITEM_PROP_LABEL, item.label.c_str());
-            const auto chosen = +[](DbusmenuMenuitem*, guint, gpointer action) { (*static_cast<std::function<void()>*>(action))(); };
+            const auto chosen =
+                +[](DbusmenuMenuitem*, guint, gpointer action) { (*static_cast<std::function<void()>*>(action))(); };
             const auto forget = +[](gpointer action, GClosure*) { delete static_cast<std::function<void()>*>(action); };
             g_signal_connect_data(entry, DBUSMENU_MENUITEM_SIGNAL_ITEM_ACTIVATED, G_CALLBACK(chosen),
                                   new std::function<void()>(item.chosen), forget, GConnectFlags(0));
@@ -82,8 +83,11 @@ Tray::Tray(GDBusConnection* bus, GdkPixbuf* icon, std::string title, std::functi
     const auto appeared = [](GDBusConnection* connection, const char*, const char* owner, gpointer self) {
         static_cast<Tray*>(self)->register_at(connection, owner);
     };
-    const auto vanished = [](GDBusConnection*, const char*, gpointer self) { static_cast<Tray*>(self)->visible_ = false; };
-    g_bus_watch_name_on_connection(bus, "org.kde.StatusNotifierWatcher", G_BUS_NAME_WATCHER_FLAGS_NONE, appeared, vanished, this, nullptr);
+    const auto vanished = [](GDBusConnection*, const char*, gpointer self) {
+        static_cast<Tray*>(self)->visible_ = false;
+    };
+    g_bus_watch_name_on_connection(bus, "org.kde.StatusNotifierWatcher", G_BUS_NAME_WATCHER_FLAGS_NONE, appeared,
+                                   vanished, this, nullptr);
 }
 
 void Tray::register_at(GDBusConnection* bus, const char* watcher) {
@@ -91,12 +95,13 @@ void Tray::register_at(GDBusConnection* bus, const char* watcher) {
         g_autoptr(GVariant) answer = g_dbus_connection_call_finish(G_DBUS_CONNECTION(connection), result, nullptr);
         static_cast<Tray*>(self)->visible_ = answer != nullptr;
     };
-    g_dbus_connection_call(bus, watcher, "/StatusNotifierWatcher", "org.kde.StatusNotifierWatcher", "RegisterStatusNotifierItem",
-                           g_variant_new("(s)", g_dbus_connection_get_unique_name(bus)), nullptr, G_DBUS_CALL_FLAGS_NONE, -1,
-                           nullptr, registered, this);
+    g_dbus_connection_call(bus, watcher, "/StatusNotifierWatcher", "org.kde.StatusNotifierWatcher",
+                           "RegisterStatusNotifierItem", g_variant_new("(s)", g_dbus_connection_get_unique_name(bus)),
+                           nullptr, G_DBUS_CALL_FLAGS_NONE, -1, nullptr, registered, this);
 }
 
-GVariant* Tray::property(GDBusConnection*, const char*, const char*, const char*, const char* name, GError**, gpointer self) {
+GVariant* Tray::property(GDBusConnection*, const char*, const char*, const char*, const char* name, GError**,
+                         gpointer self) {
     const auto* tray = static_cast<const Tray*>(self);
     const std::string_view asked = name;
     if (asked == "Category") return g_variant_new_string("ApplicationStatus");

@@ -20,14 +20,16 @@ struct TrayItem {
 class Tray {
 public:
     // `bus` may be null.
-    Tray(GDBusConnection* bus, GdkPixbuf* icon, std::string title, std::function<void()> clicked, const std::vector<TrayItem>&);
+    Tray(GDBusConnection* bus, GdkPixbuf* icon, std::string title, std::function<void()> clicked,
+         const std::vector<TrayItem>&);
     Tray(const Tray&) = delete;
     Tray& operator=(const Tray&) = delete;
 
     bool visible() const { return visible_; }  // somebody shows the icon
 
 private:
-    static GVariant* property(GDBusConnection*, const char*, const char*, const char*, const char* name, GError**, gpointer self);
+    static GVariant* property(GDBusConnection*, const char*, const char*, const char*, const char* name, GError**,
+                              gpointer self);
     static void method(GDBusConnection*, const char*, const char*, const char*, const char* name, GVariant*,
                        GDBusMethodInvocation*, gpointer self);
     void register_at(GDBusConnection*, const char* watcher);

@@ -31,9 +31,7 @@ bool sandbox_works() {
     if (!g_application_get_dbus_connection(g_application_get_default())) return false;
     try {
         return base::run({{"bwrap", "--unshare-all", "--ro-bind", "/", "/", "true"}}).code == 0;
-    } catch (const std::system_error&) {
-        return false;
-    }
+    } catch (const std::system_error&) { return false; }
 }
 
 gboolean hide_context_menu(WebKitWebView*, WebKitContextMenu*, GdkEvent*, WebKitHitTestResult* hit, gpointer) {
@@ -55,21 +53,23 @@ WebKitWebContext* make_web_context(WebKitWebsiteDataManager* storage) {
 }
 
 WebKitWebView* make_web_view(PageScheme& scheme, Bridge& bridge, const std::filesystem::path& data, bool automation) {
-    g_autoptr(WebKitWebsiteDataManager) storage =
-        webkit_website_data_manager_new("base-data-directory", data.c_str(), "base-cache-directory", data.c_str(), nullptr);
+    g_autoptr(WebKitWebsiteDataManager) storage = webkit_website_data_manager_new(
+        "base-data-directory", data.c_str(), "base-cache-directory", data.c_str(), nullptr);
     WebKitWebContext* context = make_web_context(storage);  // lives as long as the view
     webkit_web_context_set_automation_allowed(context, automation);
     scheme.serve(context);
 
     g_autoptr(WebKitUserContentManager) manager = webkit_user_content_manager_new();
     bridge.install(manager);
-    auto* view = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context, "user-content-manager", manager,
-                                              "is-controlled-by-automation", static_cast<gboolean>(automation), nullptr));
+    auto* view =
+        WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context, "user-content-manager", manager,
+                                     "is-controlled-by-automation", static_cast<gboolean>(automation), nullptr));
     bridge.connect(view);
     if (automation) allow_automation(context, view);
     WebKitSettings* settings = webkit_web_view_get_settings(view);
     webkit_settings_set_enable_write_console_messages_to_stdout(settings, TRUE);
-    webkit_settings_set_javascript_can_access_clipboard(settings, TRUE);  // also when what to copy takes a moment to get
+    webkit_settings_set_javascript_can_access_clipboard(settings,
+                                                        TRUE);  // also when what to copy takes a moment to get
     // Without a graphics card WebKit would draw through an emulation of one, which is many times slower.
     if (!std::filesystem::exists("/dev/dri"))
         webkit_settings_set_hardware_acceleration_policy(settings, WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);

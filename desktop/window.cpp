@@ -28,10 +28,8 @@ std::vector<std::filesystem::path> image_folders(const std::filesystem::path& ro
 }  // namespace
 
 Window::Window(GtkApplication* application, AppState& state, bool automation)
-    : events_(state.events),
-      scheme_(image_folders(state.launcher.paths.root()), drops_),
-      dispatcher_(all_commands(), {&state, this}),
-      bridge_(dispatcher_, state.events),
+    : events_(state.events), scheme_(image_folders(state.launcher.paths.root()), drops_),
+      dispatcher_(all_commands(), {&state, this}), bridge_(dispatcher_, state.events),
       window_(GTK_WINDOW(gtk_application_window_new(application))),
       view_(make_web_view(scheme_, bridge_, state.launcher.paths.root() / "web-view", automation)) {
     style_frame();

@@ -33,7 +33,8 @@ void show(GtkApplication* application, gpointer folder) {
     webkit_web_context_set_cache_model(context, WEBKIT_CACHE_MODEL_DOCUMENT_VIEWER);
     webkit_web_context_register_uri_scheme(context, "page", serve, nullptr, nullptr);
     webkit_security_manager_register_uri_scheme_as_secure(webkit_web_context_get_security_manager(context), "page");
-    webkit_security_manager_register_uri_scheme_as_cors_enabled(webkit_web_context_get_security_manager(context), "page");
+    webkit_security_manager_register_uri_scheme_as_cors_enabled(webkit_web_context_get_security_manager(context),
+                                                                "page");
     WebKitUserContentManager* manager = webkit_user_content_manager_new();
     g_signal_connect(manager, "script-message-with-reply-received::native", G_CALLBACK(ready), nullptr);
     webkit_user_content_manager_register_script_message_handler_with_reply(manager, "native", nullptr);

@@ -1,6 +1,6 @@
+#include "desktop/calls/app.h"
 #include "desktop/app_state.h"
 #include "desktop/application.h"
-#include "desktop/calls/app.h"
 #include "desktop/commands/all.h"
 
 #include <glib.h>

@@ -58,6 +58,8 @@ Vornick_core::LogUpload upload_log(AppState& state, const call::UploadLog& args)
 
 }  // namespace
 
-Commands file_commands() { return {open_dir, open_file, open_instance_dir, read_log, reveal_path, tail_log, upload_log}; }
+Commands file_commands() {
+    return {open_dir, open_file, open_instance_dir, read_log, reveal_path, tail_log, upload_log};
+}
 
 }  // namespace desktop

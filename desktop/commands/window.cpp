@@ -43,7 +43,8 @@ void pick_path(Window& window, const call::PickPath& args, PathAnswer answer) {
         g_object_unref(self);
     };
     const auto forget = +[](gpointer data, GClosure*) { delete static_cast<PathAnswer*>(data); };
-    g_signal_connect_data(dialog, "response", G_CALLBACK(decided), new PathAnswer(std::move(answer)), forget, GConnectFlags(0));
+    g_signal_connect_data(dialog, "response", G_CALLBACK(decided), new PathAnswer(std::move(answer)), forget,
+                          GConnectFlags(0));
     gtk_native_dialog_show(GTK_NATIVE_DIALOG(dialog));
 }
 
@@ -61,8 +62,8 @@ void open_url(Window& window, const call::OpenUrl& args) {
 }  // namespace
 
 Commands window_commands() {
-    return {app_version,  window_minimize, window_restore, window_toggle_maximized, window_is_maximized,
-            window_close, window_drag,     pick_path,      open_url};
+    return {app_version, window_minimize, window_restore, window_toggle_maximized, window_is_maximized, window_close,
+            window_drag, pick_path,       open_url};
 }
 
 }  // namespace desktop

@@ -81,7 +81,7 @@ test('the page loads its own files and images from the launcher folders, nothing
     return window.ran ?? null
   }, text)
   assert.equal(await script('window.ran = true'), null)
-  assert.match(await app.inPage(async () => (await fetch('/')).headers.get('content-security-policy')), /script-src 'self' 'sha256-[\w+/]{43}='.*; form-action 'none'/)
+  assert.match(await app.inPage(async () => (await fetch('/')).headers.get('content-security-policy')), /form-action 'none'; .*script-src 'self' 'sha256-[\w+/]{43}='/)
 })
 
 test('the page minimises, maximises and moves its window', async (t) => {
