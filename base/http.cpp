@@ -35,7 +35,10 @@ public:
                 return;
             }
         }
-        transfer->done(std::make_exception_ptr(base::Cancelled()));
+        // Not on this thread, which may hold what `done` waits for.
+        std::thread([transfer = std::move(transfer)] {
+            transfer->done(std::make_exception_ptr(base::Cancelled()));
+        }).detach();
     }
 
     void end() {

@@ -3,6 +3,7 @@
 #include "base/cancelled.h"
 #include "base/digest.h"
 #include "base/file.h"
+#include "base/process.h"
 #include "testing/stand_in.h"
 
 #include <doctest/doctest.h>
@@ -184,4 +185,19 @@ TEST_CASE_FIXTURE(Fixture, "what the caller's function throws ends the batch") {
     batch.push(server.url("/silent"), folder.path() / "silent");
     CHECK_THROWS_WITH(batch.download([](const download::Progress&) { throw std::runtime_error("enough"); }, {}),
                       "enough");
+}
+
+TEST_CASE("a process ends although it downloads" * doctest::skip()) {  // run by the test below
+    StandIn server;
+    server.serve("/silent", {.hang = true});
+    download::Batch batch;
+    for (int i = 0; i < 100; ++i) batch.push(server.url("/silent"), fs::temp_directory_path() / "none");
+    std::thread([&] { batch.download({}, {}); }).detach();
+    while (server.requests().size() < 40) std::this_thread::yield();
+    std::exit(7);
+}
+
+TEST_CASE("downloads do not hold up the end of the process") {
+    const base::Command itself{{"/proc/self/exe", "--no-skip", "--test-case=a process ends although it downloads"}};
+    CHECK(base::run(itself, {}, std::chrono::seconds(20)).code == 7);
 }
