@@ -58,6 +58,8 @@ struct Finished {
 };
 Finished run(const Command&, std::stop_token = {}, std::optional<std::chrono::milliseconds> limit = {});
 
+bool is_executable(const std::filesystem::path&);  // a file that may be run
+
 // Whether a program that lies below the folder is running, whoever started it.
 bool runs_from(const std::filesystem::path& folder);
 

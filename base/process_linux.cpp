@@ -268,6 +268,11 @@ Finished run(const Command& command, std::stop_token stop, std::optional<std::ch
     return finished;
 }
 
+bool is_executable(const std::filesystem::path& path) {
+    std::error_code error;
+    return std::filesystem::is_regular_file(path, error) && ::access(path.c_str(), X_OK) == 0;
+}
+
 bool runs_from(const std::filesystem::path& folder) {
     std::error_code error;
     const auto real = std::filesystem::canonical(folder, error);

@@ -1,23 +1,16 @@
 #include "java/installations.h"
 
+#include "base/installed_java.h"
 #include "base/process.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <future>
 #include <system_error>
-
-#include <unistd.h>
 
 namespace java {
 namespace {
 
 namespace fs = std::filesystem;
-
-bool is_executable(const fs::path& path) {
-    std::error_code error;
-    return fs::is_regular_file(path, error) && ::access(path.c_str(), X_OK) == 0;
-}
 
 // Subfolders, links to folders included; none when the folder cannot be read.
 std::vector<fs::path> subfolders(const fs::path& folder) {
@@ -30,7 +23,7 @@ std::vector<fs::path> subfolders(const fs::path& folder) {
 }
 
 std::optional<fs::path> walk(const fs::path& folder, int depth) {
-    if (fs::path java = folder / "bin" / "java"; is_executable(java)) return java;
+    if (fs::path java = folder / "bin" / "java"; base::is_executable(java)) return java;
     if (depth == 0) return std::nullopt;
     for (const fs::path& subfolder : subfolders(folder))
         if (auto java = walk(subfolder, depth - 1)) return java;
@@ -46,20 +39,6 @@ JavaInstall describe(const fs::path& executable, JavaKind kind, const std::stop_
     }
     if (install.major) install.label += " " + std::to_string(*install.major);
     return install;
-}
-
-std::optional<fs::path> system_executable() {
-    if (const char* home = std::getenv("JAVA_HOME"); home && *home)
-        if (fs::path java = fs::path(home) / "bin" / "java"; is_executable(java)) return java;
-    const char* variable = std::getenv("PATH");
-    std::string_view folders = variable ? variable : "";
-    while (!folders.empty()) {
-        const std::string_view folder = folders.substr(0, folders.find(':'));
-        folders.remove_prefix(std::min(folders.size(), folder.size() + 1));
-        // An empty entry would mean whatever folder the launcher was started in.
-        if (fs::path java = fs::path(folder) / "java"; !folder.empty() && is_executable(java)) return java;
-    }
-    return std::nullopt;
 }
 
 }  // namespace
@@ -106,9 +85,9 @@ std::vector<JavaInstall> list_runtimes(const fs::path& folder, std::stop_token s
 }
 
 std::optional<JavaInstall> find_system_java() {
-    const auto executable = system_executable();
-    if (!executable) return std::nullopt;
-    return describe(*executable, JavaKind::system, {});
+    const std::vector<fs::path> executables = base::java_in_environment();
+    if (executables.empty()) return std::nullopt;
+    return describe(executables.front(), JavaKind::system, {});
 }
 
 }  // namespace java

@@ -1,9 +1,11 @@
 #include "java/runtime.h"
 
 #include "base/archive.h"
+#include "base/cancelled.h"
 #include "base/digest.h"
 #include "base/file.h"
 #include "base/http.h"
+#include "base/installed_java.h"
 #include "base/json.h"
 #include "base/process.h"
 #include "base/services.h"
@@ -111,11 +113,7 @@ std::optional<fs::path> find_runtime(const fs::path& runtimes, std::uint32_t maj
 // The runtime that was downloaded for this version. Its own notes tell the version, which spares starting it.
 std::optional<fs::path> downloaded_runtime(const fs::path& target, std::uint32_t major) {
     const auto java = find_java_exe(target);
-    if (!java) return std::nullopt;
-    const auto notes = base::read_file_if_present(java->parent_path().parent_path() / "release").value_or("");
-    const auto version = parse_version(notes.substr(std::min(notes.find("JAVA_VERSION="), notes.size())));
-    if (!version || version->major != major) return std::nullopt;
-    return java;
+    return java && base::java_major(*java) == major ? java : std::nullopt;
 }
 
 // Nothing appears among the runtimes before it is whole.

@@ -19,6 +19,6 @@ extern const std::string_view native_suffix;    // of native libraries
 
 std::string os_version();
 
-std::vector<std::filesystem::path> installed_java();  // executables in order of preference, not all of them there
+std::vector<std::filesystem::path> packaged_java();  // executables of the Java packages that the system has
 
 }  // namespace tillvane::platform

@@ -1,8 +1,6 @@
 #include "tillvane/platform.h"
 
 #include <algorithm>
-#include <cstdlib>
-#include <sstream>
 
 #include <sys/utsname.h>
 
@@ -21,21 +19,12 @@ std::string os_version() {
     return name.release;
 }
 
-std::vector<std::filesystem::path> installed_java() {
-    namespace fs = std::filesystem;
-    std::vector<fs::path> found;
-    if (const char* home = std::getenv("JAVA_HOME"); home && *home) found.push_back(fs::path(home) / java_executable);
-    if (const char* path = std::getenv("PATH")) {
-        std::istringstream folders(path);
-        for (std::string folder; std::getline(folders, folder, ':');)
-            if (!folder.empty()) found.push_back(fs::path(folder) / "java");
-    }
+std::vector<std::filesystem::path> packaged_java() {
     std::error_code missing;
-    std::vector<fs::path> packaged;
-    for (const auto& entry : fs::directory_iterator("/usr/lib/jvm", missing))
-        packaged.push_back(entry.path() / java_executable);
-    std::ranges::sort(packaged);
-    found.insert(found.end(), packaged.begin(), packaged.end());
+    std::vector<std::filesystem::path> found;
+    for (const auto& entry : std::filesystem::directory_iterator("/usr/lib/jvm", missing))
+        found.push_back(entry.path() / java_executable);
+    std::ranges::sort(found);
     return found;
 }
 

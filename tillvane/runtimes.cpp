@@ -1,13 +1,14 @@
 #include "tillvane/runtimes.h"
 
 #include "base/file.h"
+#include "base/installed_java.h"
 #include "base/names.h"
 #include "base/services.h"
 #include "tillvane/error.h"
 #include "tillvane/files.h"
 #include "tillvane/platform.h"
 
-#include <charconv>
+#include <algorithm>
 
 namespace tillvane::moj {
 namespace {
@@ -45,26 +46,6 @@ void check_links(const RuntimeManifest& manifest) {
     }
 }
 
-// The major version that an installation's own description names: "1.8.0_392" is 8, "17.0.9" is 17.
-std::optional<std::uint32_t> major_version(const fs::path& java) {
-    std::error_code error;
-    const fs::path executable = fs::canonical(java, error);  // often a link into the installation
-    if (error) return std::nullopt;
-    const fs::path home = executable.parent_path().parent_path();
-    for (const fs::path& folder : {home, home.parent_path()}) {  // the executable may be that of "jre" in there
-        constexpr std::string_view key = "JAVA_VERSION=\"";
-        const std::string text = base::read_file_if_present(folder / "release").value_or("");
-        std::size_t at = text.find(key);
-        if (at == text.npos) continue;
-        at += key.size();
-        if (text.compare(at, 2, "1.") == 0) at += 2;
-        std::uint32_t major = 0;
-        std::from_chars(text.data() + at, text.data() + text.size(), major);
-        return major;
-    }
-    return std::nullopt;
-}
-
 }  // namespace
 
 fs::path Runtime::java() const { return folder / platform::java_executable; }
@@ -74,7 +55,7 @@ std::optional<Runtime> find_runtime(const std::string& component, const fs::path
     Runtime out{base::below(runtimes, component), {}};
     const fs::path file = out.folder / ".manifest.json";
     try {
-        if (!fs::exists(file) && !fetch_manifest(component, file, stop)) return std::nullopt;
+        if (!file_matches(file, {}, {}) && !fetch_manifest(component, file, stop)) return std::nullopt;
     } catch (const Error&) { return std::nullopt; }
 
     out.manifest = read_document<RuntimeManifest>(file);
@@ -106,9 +87,11 @@ void complete_runtime(const Runtime& runtime) {
 }
 
 fs::path find_system_java(std::uint32_t major) {
+    std::vector<fs::path> installed = base::java_in_environment();
+    std::ranges::move(platform::packaged_java(), std::back_inserter(installed));
     std::optional<fs::path> newer;
-    for (const fs::path& java : platform::installed_java()) {
-        const auto found = major_version(java);
+    for (const fs::path& java : installed) {
+        const auto found = base::java_major(java);
         if (found == major) return java;
         // Old loaders break on a Java that is newer than the game wants.
         if (found > major && major >= 16 && !newer) newer = java;
