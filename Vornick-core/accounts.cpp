@@ -79,7 +79,9 @@ AccountStore Accounts::add_offline(const std::string& username) {
 }
 
 AccountStore Accounts::add_microsoft(const tillvane::msa::Account& session) {
-    sessions_.store(session);
+    try {
+        sessions_.store(session);
+    } catch (const base::FileError& error) { throw AuthError("Io(" + std::string(error.what()) + ")"); }
     return add({session.uuid, session.username, session.uuid, AccountKind::microsoft});
 }
 

@@ -28,10 +28,12 @@ void append(std::vector<std::string>& to, const std::vector<std::string>& from) 
 base::Command command_line(const Instance& instance, const LauncherSettings& settings, const tillvane::Game& game,
                            const std::optional<QuickPlay>& quick_play) {
     const auto megabytes = [](std::uint32_t count) { return std::to_string(count) + "M"; };
+    const std::uint32_t most = instance.max_memory_mb.value_or(settings.default_max_memory_mb);
+    const std::uint32_t least = instance.min_memory_mb.value_or(settings.default_min_memory_mb);
     std::vector<std::string> line = {
         game.java.string(),
-        "-Xmx" + megabytes(instance.max_memory_mb.value_or(settings.default_max_memory_mb)),
-        "-Xms" + megabytes(instance.min_memory_mb.value_or(settings.default_min_memory_mb)),
+        "-Xmx" + megabytes(most),
+        "-Xms" + megabytes(std::min(least, most)),  // Java refuses to start with more
         "-Dambrelupdater.skip=true",
         "-Djdk.attach.allowAttachSelf=true",
     };

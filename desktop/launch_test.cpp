@@ -112,7 +112,7 @@ TEST_CASE_FIXTURE(Games, "a game is installed, started as the settings say and f
         a.pre_launch_command = " ";
     });
     state.launcher.change_settings([&](LauncherSettings& settings) {
-        settings.default_min_memory_mb = 20;
+        settings.default_min_memory_mb = 5000;  // more than the instance may have
         settings.pre_launch_command = "echo first >> '" + folder.path().string() + "/commands'";
         settings.post_exit_command = "echo last >> '" + folder.path().string() + "/commands'";
     });
