@@ -12,6 +12,7 @@
 #include <optional>
 #include <stop_token>
 #include <string>
+#include <utility>
 
 namespace tillvane {
 
@@ -36,5 +37,18 @@ template <class Record>
 Record read_document(const std::filesystem::path& file) try {
     return json::from_text<Record>(base::read_file(file));
 } catch (const json::Error& error) { throw Internal(error.with_path(), file.string()); }
+
+// The document at an address, through the cache. Throws DownloadFailed and Internal.
+template <class Record>
+Record download_document(const std::string& url, std::stop_token stop) {
+    const std::filesystem::path file = download_cached(url, std::move(stop));
+    try {
+        return json::from_text<Record>(base::read_file(file));
+    } catch (const json::Error& error) {
+        std::error_code ignored;
+        std::filesystem::remove(file, ignored);  // the login page of a public network, perhaps
+        throw Internal(error.with_path(), url);
+    }
+}
 
 }  // namespace tillvane

@@ -20,9 +20,8 @@ namespace {
 bool fetch(const Installer& installer, const std::string& id, const std::filesystem::path& file, Handler& handler,
            const std::stop_token& stop) {
     if (std::ranges::count(installer.fetch_exclusions, id)) return false;
-    const std::filesystem::path list =
-        download_cached(base::service("mojang-meta") + "/mc/game/version_manifest_v2.json", stop);
-    const MojangManifest manifest = read_document<MojangManifest>(list);
+    const auto manifest =
+        download_document<MojangManifest>(base::service("mojang-meta") + "/mc/game/version_manifest_v2.json", stop);
     const ManifestVersion* listed = manifest.find(id);
     if (!listed) return false;
 

@@ -177,6 +177,11 @@ TEST_CASE_FIXTURE(InstallFixture, "failures name what is missing or wrong") {
     CHECK(error("1.20.1") == "no error");
     CHECK(server.requests("/mojang-assets/*").size() == 8);
     CHECK(assets <= 8);
+
+    const std::string list = "/mojang-meta/mc/game/version_manifest_v2.json";
+    server.serve(list, {.body = "<html>Accept our terms to go online"});
+    CHECK(error("1.16.5") ==
+          "Base(Internal { error: \"expected value at line 1 column 1\", origin: \"" + server.url(list) + "\" })");
 }
 
 TEST_CASE_FIXTURE(InstallFixture, "a cancelled installation goes on where it ended") {

@@ -19,8 +19,7 @@ constexpr std::string_view offer = "/v1/products/java-runtime/2ec0cc96c44e5a76b9
 
 // False when no such runtime is offered here.
 bool fetch_manifest(const std::string& component, const fs::path& file, const std::stop_token& stop) {
-    const auto offered =
-        read_document<JavaRuntimes>(download_cached(base::service("mojang-meta") + std::string(offer), stop));
+    const auto offered = download_document<JavaRuntimes>(base::service("mojang-meta") + std::string(offer), stop);
     const auto platform = offered.find(std::string(platform::runtimes));
     if (platform == offered.end()) return false;
     const auto runtimes = platform->second.find(component);
