@@ -231,12 +231,15 @@ TEST_CASE_FIXTURE(Games, "a launch can be cancelled in every step before the gam
     with_id("cancel_op", "a");
     CHECK(hear_until("exited") == std::vector{cancelled});
 
-    edit("a", [](Instance& a) { a.pre_launch_command = std::nullopt; });
-    server.serve("/mojang-data/client.jar", {.hang = true});
-    with_id("launch", "a");
-    while (server.requests("/mojang-data/client.jar").empty()) std::this_thread::sleep_for(1ms);
-    with_id("cancel_op", "a");
-    CHECK(hear_until("exited").back() == cancelled);
+    edit("a", [](Instance& a) { a.pre_launch_command = a.java_policy = std::nullopt; });
+    for (const char* download : {"/adoptium/v3/binary/*", "/mojang-data/client.jar"}) {
+        server.serve(download, {.hang = true});
+        with_id("launch", "a");
+        while (server.requests(download).empty()) std::this_thread::sleep_for(1ms);
+        with_id("cancel_op", "a");
+        CHECK(hear_until("exited").back() == cancelled);
+        server.serve(download, {.status = 404});
+    }
     CHECK(heard.empty());
     CHECK(!std::filesystem::exists(log_of("a")));
 }
