@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <clocale>
 #include <cstdio>
+#include <cstdlib>
 #include <memory>
 #include <optional>
 #include <stdexcept>
@@ -132,14 +133,21 @@ int command_line(GApplication* application, GApplicationCommandLine* line, gpoin
 void (*gtk_startup)(GApplication*);
 void startup(GApplication* application) {
     if (!gtk_init_check(nullptr, nullptr)) std::_Exit(fail("error while building Vornick Launcher: no display"));
-    if (std::string_view(nl_langinfo(CODESET)) != "UTF-8")
-        std::setlocale(LC_CTYPE, "C.UTF-8");  // for names in archives
     gtk_startup(application);
+}
+
+// File names are UTF-8: in archives, and for Java, which else finds none that has more than ASCII letters.
+void ensure_utf8() {
+    std::setlocale(LC_CTYPE, "");
+    if (std::string_view(nl_langinfo(CODESET)) == "UTF-8") return;
+    ::unsetenv("LC_ALL");  // it would overrule the next one
+    ::setenv("LC_CTYPE", "C.UTF-8", 1);
 }
 
 }  // namespace
 
 int run(int argc, char** argv) {
+    ensure_utf8();  // GTK takes the locale from the environment
     bool automation = std::find(argv, argv + argc, std::string_view("--automation")) != argv + argc;
     GtkApplication* application =
         gtk_application_new(base::service("application-id").c_str(), G_APPLICATION_HANDLES_COMMAND_LINE);

@@ -6,17 +6,20 @@ import { test } from 'node:test'
 import { startLauncher, startServices, until } from './launcher.mjs'
 
 test('the launcher can quit during a game, which goes on', async (t) => {
-  const app = await startLauncher(t, { services: await startServices(t), env: { JAVA_TOOL_OPTIONS: '-Dgame.stays=true' } })
+  // Without a UTF-8 locale, Java would not find a folder with such a name as the data folder has here.
+  const env = { JAVA_TOOL_OPTIONS: '-Dgame.stays=true', LC_ALL: 'C' }
+  const app = await startLauncher(t, { services: await startServices(t), env })
   await app.call('add_offline_account', { username: 'Player' })
   const loader = { loader: 'vanilla', loaderVersion: 'stable' }
   const { id } = await app.call('create_custom_instance', { name: 'My game', minecraftVersion: '1.20.1', ...loader })
   const folder = path.join(app.data, 'instances', id)
   const output = path.join(folder, 'minecraft/logs/game_output.log')
-  const findGame = async () => Number((await app.run('pgrep', ['-f', folder])).out)
+  const findGame = async () => Number((await app.run('pgrep', ['-f', folder], { env: { ...process.env, LC_ALL: 'C.UTF-8' } })).out)
 
   await app.call('launch', { instanceId: id })
   await until('the game', () => fs.existsSync(output) && fs.readFileSync(output, 'utf8').endsWith('ready\n'))
   const game = await findGame()
+  assert.ok(game > 0)
   await new Promise((passed) => setTimeout(passed, 1100)) // shorter games do not count
 
   app.call('window_close').catch(() => {})

@@ -42,7 +42,7 @@ export async function until(what, attempt) {
  * @param options.bus       false for a session without D-Bus
  */
 export async function startDesktop(t, { services = {}, files = {}, manager = false, bus = true, env = {} } = {}) {
-  const home = fs.mkdtempSync(path.join(os.tmpdir(), 'vornick-window-'))
+  const home = fs.mkdtempSync(path.join(os.tmpdir(), 'vornick window größe 日本 '))
   const log = path.join(home, 'log')
   const output = fs.openSync(log, 'a')
   const started = []
