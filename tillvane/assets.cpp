@@ -1,5 +1,6 @@
 #include "tillvane/assets.h"
 
+#include "base/cancelled.h"
 #include "base/names.h"
 #include "base/services.h"
 #include "tillvane/files.h"
@@ -36,9 +37,10 @@ Assets find_assets(const VersionAssetIndex& wanted, const std::filesystem::path&
     return out;
 }
 
-void lay_out_assets(const Assets& assets) {
+void lay_out_assets(const Assets& assets, const std::stop_token& stop) {
     if (assets.by_name.empty()) return;
     for (const auto& [name, object] : assets.index.objects) {
+        base::throw_if_cancelled(stop);
         const std::filesystem::path file = base::below(assets.by_name, name);
         if (!file_matches(file, object.size, {})) place_copy(assets.objects / object_path(object), file);
     }

@@ -21,6 +21,6 @@ Assets find_assets(const VersionAssetIndex&, const std::filesystem::path& folder
                    const std::filesystem::path& game_folder, download::Batch& missing, std::stop_token);
 
 // Puts the resources under their names, for versions that want it; those that are there already stay.
-void lay_out_assets(const Assets&);
+void lay_out_assets(const Assets&, const std::stop_token&);
 
 }  // namespace tillvane::moj

@@ -81,7 +81,7 @@ public:
 
         parts.class_path.push_back(jar.complete());
         if (assets) {
-            lay_out_assets(*assets);
+            lay_out_assets(*assets, stop_);
             if (!assets->by_name.empty()) parts.game_assets = assets->by_name;
         }
         if (runtime) complete_runtime(*runtime);
