@@ -43,6 +43,7 @@ export async function until(what, attempt) {
  */
 export async function startDesktop(t, { services = {}, files = {}, manager = false, bus = true, env = {} } = {}) {
   const home = fs.mkdtempSync(path.join(os.tmpdir(), 'vornick window größe 日本 '))
+  const runtime = fs.mkdtempSync(path.join(os.tmpdir(), 'vornick-run-')) // WebKit's sandbox needs a plain name here
   const log = path.join(home, 'log')
   const output = fs.openSync(log, 'a')
   const started = []
@@ -55,7 +56,7 @@ export async function startDesktop(t, { services = {}, files = {}, manager = fal
     }
     fs.closeSync(output)
     if (!t.passed) console.error(fs.readFileSync(log, 'utf8'))
-    fs.rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+    for (const folder of [home, runtime]) fs.rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   })
 
   const desktop = {
@@ -67,6 +68,7 @@ export async function startDesktop(t, { services = {}, files = {}, manager = fal
       XDG_DATA_HOME: path.join(home, 'data'),
       XDG_CACHE_HOME: path.join(home, 'cache'),
       XDG_CONFIG_HOME: path.join(home, 'config'),
+      XDG_RUNTIME_DIR: runtime,
       VORNICK_SERVICES: path.join(home, 'services.json'),
       NO_AT_BRIDGE: '1',
       ...env,
