@@ -55,7 +55,9 @@ void open_url(Window& window, const call::OpenUrl& args) {
     if (!is("http") && !is("https") && !is("mailto") && !is("tel"))
         throw std::runtime_error("not allowed to open this address: " + args.url);
     g_autoptr(GError) error = nullptr;
-    if (!gtk_show_uri_on_window(window.gtk(), args.url.c_str(), GDK_CURRENT_TIME, &error))
+    g_autoptr(GdkAppLaunchContext) context =
+        gdk_display_get_app_launch_context(gtk_widget_get_display(GTK_WIDGET(window.gtk())));
+    if (!g_app_info_launch_default_for_uri(args.url.c_str(), G_APP_LAUNCH_CONTEXT(context), &error))
         throw std::runtime_error(error->message);
 }
 

@@ -19,6 +19,13 @@ test('help and version need no display, a window does', async (t) => {
   assert.ok(!fs.existsSync(desktop.data))
 })
 
+test('a start without a data folder says why it fails', async (t) => {
+  const desktop = await startDesktop(t)
+  fs.writeFileSync(desktop.env.XDG_DATA_HOME, 'a file in its place')
+  assert.equal((await desktop.run(binary)).code, 101)
+  assert.match(desktop.log(), /^init launcher: i\/o error on .*: Not a directory$/m)
+})
+
 test('nine starts at once hand all their input to the running window', async (t) => {
   const app = await startLauncher(t)
   await app.waitFor('main')
