@@ -43,7 +43,7 @@ export function AppRoot() {
         <div ref={element => (element ? addToStack(element) : undefined)} className="flex min-h-0 flex-1">
           <Navigation />
           <main className="mr-2 mb-2 flex min-w-0 flex-1 flex-col overflow-hidden rounded-2xl border border-edge bg-ink-900">
-            <ErrorBanner className="mx-7 mt-5 -mb-1" />
+            <ErrorBanner />
             <CurrentView />
           </main>
         </div>

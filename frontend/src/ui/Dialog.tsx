@@ -83,8 +83,8 @@ export function Dialog(props: DialogProps) {
           {tools}
           <IconButton icon={<X />} title={t('common.close')} onClick={close} />
         </header>
-        <ErrorBanner className="mx-5 mt-4 -mb-1" />
-        <div className={`menu-scroll min-h-0 flex-1 overflow-y-auto ${className}`}>{content(children)}</div>
+        <ErrorBanner />
+        <div className={`menu-scroll min-h-0 flex-1 overflow-x-hidden overflow-y-auto ${className}`}>{content(children)}</div>
         {footer && (
           <footer className="flex shrink-0 items-center justify-end gap-2 border-t border-edge px-5 py-3.5">
             {content(footer)}

@@ -4,8 +4,8 @@ import { useTranslate } from '../i18n/TranslationScope'
 import { clearError, useUi } from '../state/ui'
 import { IconButton } from './Button'
 
-/** The page's last error, at the top of the view, and of a dialog when it came up while that was open. */
-export function ErrorBanner({ className = '' }: { className?: string }) {
+/** The page's last error, across the top of the view, and of a dialog when it came up while that was open. */
+export function ErrorBanner() {
   const t = useTranslate()
   const error = useUi(ui => ui.error)
   const [earlier] = useState(error)
@@ -14,7 +14,7 @@ export function ErrorBanner({ className = '' }: { className?: string }) {
     <div
       key={error.number}
       role="alert"
-      className={`rise flex shrink-0 items-center gap-3 rounded-[10px] border border-danger/35 bg-danger/10 py-1.5 pr-1.5 pl-3.5 text-danger ${className}`}
+      className="fade-in flex shrink-0 items-center gap-3 border-b border-danger/35 bg-danger/10 py-1.5 pr-3 pl-5 text-danger"
     >
       <TriangleAlert className="size-4 shrink-0" />
       <span title={error.text} className="selectable mr-auto truncate">

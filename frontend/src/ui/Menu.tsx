@@ -12,7 +12,7 @@ interface MenuProps {
 }
 
 /** A list of actions at a button or at the pointer. The arrow keys move through its items. */
-export function Menu({ anchor, onClose, align, width = 224, height = 380, children }: MenuProps) {
+export function Menu({ anchor, onClose, align, width = 224, height = 480, children }: MenuProps) {
   const list = useRef<HTMLDivElement>(null)
   const items = () => [...list.current!.querySelectorAll<HTMLElement>('[role^=menuitem]:not(:disabled)')]
   useEffect(() => list.current!.focus(), [])

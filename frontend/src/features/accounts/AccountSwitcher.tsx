@@ -1,4 +1,4 @@
-import { ChevronsUpDown, Lock, TriangleAlert, UserRound } from 'lucide-react'
+import { Lock, TriangleAlert, UserRound } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Account } from '../../native/records'
 import { AccountAvatar } from './AccountAvatar'
@@ -35,7 +35,7 @@ export function AccountSwitcher({ account, overridden, expired, onOpen }: Accoun
           <UserRound size={16} />
         </span>
       )}
-      <span className="mr-auto min-w-0">
+      <span className="min-w-0">
         <span className="block truncate font-medium text-fg">{account?.username ?? t('account.noAccount')}</span>
         <span
           className={`flex items-center gap-1 text-2xs [&>svg]:size-3 [&>svg]:shrink-0 ${expired ? 'text-warn' : 'text-muted'}`}
@@ -44,7 +44,6 @@ export function AccountSwitcher({ account, overridden, expired, onOpen }: Accoun
           <span className="truncate">{t(note)}</span>
         </span>
       </span>
-      {!expired && !overridden && <ChevronsUpDown className="size-3.5 shrink-0 text-muted" />}
     </button>
   )
 }

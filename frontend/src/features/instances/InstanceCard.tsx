@@ -59,7 +59,7 @@ export const InstanceCard = memo(function InstanceCard(props: CardProps) {
       onDragEnd={() => actions.drag(null)}
       onClick={() => props.renaming || actions.select(id)}
       onContextMenu={openMenu}
-      className={`group hover-lift relative flex cursor-pointer rounded-card border border-edge bg-ink-850 aria-[current=true]:border-ambrel-500/70 ${compact ? 'h-14' : 'h-60'} ${dragged ? 'opacity-0' : ''}`}
+      className={`group hover-lift relative flex cursor-pointer rounded-card border border-edge bg-ink-850 aria-[current=true]:border-ambrel-500 aria-[current=true]:ring-1 aria-[current=true]:ring-ambrel-500 ${compact ? 'h-14' : 'h-60'} ${dragged ? 'opacity-0' : ''}`}
     >
       {near && <Content {...props} />}
     </li>
@@ -87,7 +87,7 @@ function Tile(props: CardProps) {
         <InstanceIcon value={icon} size={56} />
       </span>
       <div className="flex min-w-0 flex-1 flex-col px-4 pt-1 pb-3.5">
-        <CardName {...props} className={`text-base leading-5 font-semibold ${tags.length > 0 ? 'truncate' : 'line-clamp-2'}`} />
+        <CardName {...props} className={`text-base leading-5 font-semibold ${tags.length > 0 ? 'block truncate' : 'line-clamp-2'}`} />
         <Version instance={instance} />
         {tags.length > 0 && (
           <span className="mt-2 flex h-[19px] flex-wrap gap-x-1 gap-y-2 overflow-hidden">
@@ -131,7 +131,7 @@ function Row(props: CardProps) {
     <div className="flex min-w-0 flex-1 items-center gap-2.5 py-2 pr-1.5 pl-2.5">
       <InstanceIcon value={instance.icon} size={36} />
       <div className="min-w-0 flex-1">
-        <CardName {...props} className="truncate font-medium" />
+        <CardName {...props} className="block truncate font-medium" />
         <Version instance={instance}>{busy && <Spinner className="size-3 shrink-0 text-accent" />}</Version>
       </div>
       <span className="flex shrink-0 items-center gap-1.5 pr-1 text-2xs font-medium text-accent group-focus-within:hidden group-hover:hidden [&>svg]:size-4">
@@ -201,9 +201,9 @@ function CardName({ instance, renaming, actions, className }: CardProps & { clas
       type="button"
       title={featured ? name : `${name}\n${t('instances.doubleClickRename')}`} // the name may be cut
       onClick={featured ? only(select) : click}
-      className={`max-w-full text-left text-fg outline-none! after:pointer-events-none after:absolute after:inset-0 after:rounded-card focus-visible:after:outline-2 focus-visible:after:outline-offset-2 focus-visible:after:outline-ambrel-500 ${className}`}
+      className="max-w-full text-left text-fg outline-none! after:pointer-events-none after:absolute after:inset-0 after:rounded-card focus-visible:after:outline-2 focus-visible:after:outline-offset-2 focus-visible:after:outline-ambrel-500"
     >
-      {name}
+      <span className={className}>{name}</span>
     </button>
   )
 }
