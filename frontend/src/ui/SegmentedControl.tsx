@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
+import { useEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 
 export interface Segment<T extends string> {
   id: T
@@ -20,13 +20,12 @@ export function SegmentedControl<T extends string>({ value, onChange, options, s
   const row = useRef<HTMLDivElement>(null)
   const [marker, setMarker] = useState<{ left: number; width: number; slides: boolean } | null>(null)
 
-  useLayoutEffect(() => {
-    const place = () => {
+  useEffect(() => {
+    // Called at once too, but only when the page is laid out: measuring earlier would have it laid out twice.
+    const observer = new ResizeObserver(() => {
       const chosen = row.current!.querySelector<HTMLElement>('[aria-checked=true]')
       if (chosen) setMarker(old => ({ left: chosen.offsetLeft, width: chosen.offsetWidth, slides: old !== null }))
-    }
-    place()
-    const observer = new ResizeObserver(place)
+    })
     observer.observe(row.current!)
     return () => observer.disconnect()
   }, [value])

@@ -8,8 +8,13 @@ export function useProgressiveList<T>(items: readonly T[], batch = 48, resetKey 
   const more = count < items.length
   useEffect(() => {
     if (!more) return
-    const frame = requestAnimationFrame(() => setShown({ start, count: count + batch }))
-    return () => cancelAnimationFrame(frame)
+    let timer: number
+    // Within the frame it would delay what is there already.
+    const frame = requestAnimationFrame(() => (timer = window.setTimeout(() => setShown({ start, count: count + batch }))))
+    return () => {
+      cancelAnimationFrame(frame)
+      clearTimeout(timer)
+    }
   }, [more, start, count, batch])
   return { shown: items.slice(0, count), more }
 }

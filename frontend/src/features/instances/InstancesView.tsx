@@ -7,6 +7,7 @@ import { ConfirmDialog } from '../../ui/Dialog'
 import { View } from '../../ui/layout'
 import type { Anchor } from '../../ui/popup'
 import { SegmentedControl } from '../../ui/SegmentedControl'
+import { useProgressiveList } from '../../ui/useProgressiveList'
 import { allTags, arrange, dropIndexFor, newFolder } from './arrange'
 import { CardMenu } from './CardMenu'
 import { FolderSection } from './FolderSection'
@@ -84,12 +85,12 @@ export function InstancesView(props: InstancesViewProps) {
     for (const instance of props.instances) if (instance.folder_id === id) onSaveInstance(instance.id, { folder_id: null })
     onSaveFolders(folders.filter(folder => folder.id !== id))
   }
-  /** As many as a window of usual size shows. */
-  const first = new Set(
-    [sections.featured, sections.unfiled, ...sections.folders.map(section => section.instances)].flat().slice(0, 12),
-  )
+  const inOrder = [sections.featured, sections.unfiled, ...sections.folders.map(section => section.instances)].flat()
+  /** These draw at once; the others follow while the view fades in. */
+  const first = new Set(inOrder.slice(0, 8))
+  const present = new Set(useProgressiveList(inOrder).shown)
   const cards = (list: Instance[], folder?: string | null) => {
-    const items = list.map(instance => (
+    const items = list.filter(instance => present.has(instance)).map(instance => (
       <InstanceCard
         key={instance.id}
         instance={instance}

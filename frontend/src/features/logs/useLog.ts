@@ -49,9 +49,13 @@ export function useSearch(log: LogText | null, query: string): LogSearch {
   useLayoutEffect(() => {
     if (!query) return
     let timer: number
+    let shown = -Infinity
     const look = () => {
       search.advance(lines)
-      setSteps(steps => steps + 1)
+      if (search.ended || performance.now() - shown > 100) {
+        setSteps(steps => steps + 1)
+        shown = performance.now()
+      }
       if (!search.ended) timer = window.setTimeout(look)
     }
     look()
