@@ -26,8 +26,8 @@ export default async function (test) {
   const show = (view) => app.click('nav button', view)
   const times = []
   for (let run = 0; run < 15; run++) {
-    await show('Settings')
-    await app.waitFor('h1', 'Settings')
+    await show('Play')
+    await app.waitFor('main button', 'PLAY')
     times.push(
       await app.inPage(async () => {
         const frame = () => new Promise(requestAnimationFrame)
