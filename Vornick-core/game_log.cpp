@@ -3,9 +3,14 @@
 #include "base/text.h"
 
 #include <algorithm>
+#include <chrono>
 #include <fstream>
 
 namespace Vornick_core {
+
+namespace {
+constexpr const char* printed_name = "game_output.log";  // as the launch writes it
+}
 
 json::Fields LogTail::json_fields() {
     static constexpr json::Field fields[] = {
@@ -16,8 +21,15 @@ json::Fields LogTail::json_fields() {
     return {"LogTail", fields};
 }
 
-fs::path latest_log(const Paths& paths, std::string_view instance_id) {
-    return paths.instance_game_dir(instance_id) / "logs" / "latest.log";
+fs::path latest_log(const Paths& paths, const Instance& instance) {
+    const fs::path logs = paths.instance_game_dir(instance.id) / "logs";
+    fs::path own = logs / "latest.log", printed = logs / printed_name;
+    std::error_code error;
+    if (!fs::exists(printed, error)) return own;
+    const auto written = fs::last_write_time(own, error);
+    if (error) return printed;
+    const auto started = instance.last_played.value_or(base::Instant{});
+    return std::chrono::file_clock::to_sys(written) < started ? printed : own;
 }
 
 LogTail tail_log(const fs::path& log, std::uint64_t offset, std::uint64_t at_most) {
@@ -33,6 +45,18 @@ LogTail tail_log(const fs::path& log, std::uint64_t offset, std::uint64_t at_mos
     tail.content.resize(static_cast<std::size_t>(file.gcount()));  // less when the log was emptied meanwhile
     tail.content.resize(base::whole_characters(tail.content).size());
     tail.offset += tail.content.size();
+    return tail;
+}
+
+LogTail tail_latest_log(const Paths& paths, const Instance& instance, std::uint64_t offset, std::uint64_t at_most) {
+    // Offsets in what was printed begin here, beyond any log's end, so that nobody reads on in the other file.
+    constexpr std::uint64_t first = 1ull << 40;
+    const fs::path log = latest_log(paths, instance);
+    if (log.filename() != printed_name) return tail_log(log, offset, at_most);
+    const bool reads_on = offset >= first;
+    LogTail tail = tail_log(log, reads_on ? offset - first : 0, at_most);
+    tail.reset |= offset > 0 && !reads_on;
+    tail.offset += first;
     return tail;
 }
 

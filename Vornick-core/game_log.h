@@ -1,6 +1,7 @@
-// The log that a game writes by itself, read while it grows.
+// What a game has to say, read while it grows.
 #pragma once
 
+#include "Vornick-core/instance.h"
 #include "Vornick-core/paths.h"
 #include "base/json.h"
 
@@ -18,11 +19,16 @@ struct LogTail {
     static json::Fields json_fields();
 };
 
-fs::path latest_log(const Paths&, std::string_view instance_id);
+// The log that the instance's last game has kept; what it printed, if it has not begun one. Old versions never do, nor
+// does a game that Java refuses to start.
+fs::path latest_log(const Paths&, const Instance&);
 
 // What was written after `offset`, up to the last whole character and `at_most` bytes. A log that cannot be read is
 // empty.
 LogTail tail_log(const fs::path& log, std::uint64_t offset,
                  std::uint64_t at_most = std::numeric_limits<std::uint64_t>::max());
+
+// The same for an instance's latest log, which is reset as well when the game begins one of its own.
+LogTail tail_latest_log(const Paths&, const Instance&, std::uint64_t offset, std::uint64_t at_most);
 
 }  // namespace Vornick_core

@@ -1,7 +1,6 @@
 #include "Vornick-core/log_upload.h"
 
 #include "Vornick-core/error.h"
-#include "Vornick-core/game_log.h"
 #include "Vornick-core/remote.h"
 #include "base/http.h"
 #include "base/services.h"
@@ -66,9 +65,7 @@ std::string mask_tokens(std::string_view log, const std::vector<std::string>& se
     return masked;
 }
 
-LogUpload upload_latest_log(const Paths& paths, const Accounts& accounts, const std::string& instance_id,
-                            std::stop_token stop) {
-    const fs::path file = latest_log(paths, instance_id);
+LogUpload upload_log(const fs::path& file, const Accounts& accounts, std::stop_token stop) {
     const std::string log = with_io_errors([&] { return base::read_file(file); });
     if (!base::is_utf8(log)) throw IoError(file, "stream did not contain valid UTF-8");
 

@@ -17,8 +17,8 @@ struct LogUpload {
     static json::Fields json_fields();
 };
 
-// Sends the log that the instance's game wrote, without session tokens. Throws IoError or RemoteError.
-LogUpload upload_latest_log(const Paths&, const Accounts&, const std::string& instance_id, std::stop_token = {});
+// Sends the log without session tokens. Throws IoError or RemoteError.
+LogUpload upload_log(const fs::path& log, const Accounts&, std::stop_token = {});
 
 // The log with every access token, and each of `secrets`, replaced by stars.
 std::string mask_tokens(std::string_view log, const std::vector<std::string>& secrets);

@@ -22,22 +22,20 @@ TEST_CASE("a log is uploaded without tokens, and a refusal is told") {
     testing::StandIn server;
     base::use_services(server.services());
     const base::PrivateFolder folder(fs::temp_directory_path());
-    const Paths paths(folder.path());
+    const fs::path log = folder.path() / "latest.log";
     Accounts accounts(folder.path());
     accounts.add_microsoft({"app", "the refresh", "the access", offline_uuid("P"), "P", ""});
     const auto failure = [&]() -> std::string {
         try {
-            upload_latest_log(paths, accounts, "pack");
+            upload_log(log, accounts);
             return "none";
         } catch (const CoreError& error) { return error.what(); }
     };
-    const fs::path log = paths.instance_game_dir("pack") / "logs/latest.log";
     CHECK(failure() == "i/o error on " + log.string() + ": No such file or directory");
 
-    fs::create_directories(log.parent_path());
     base::replace_file(log, "with the access & ü");
     server.serve("/log-paste/1/log", {.body = R"({"success":true,"id":"8F","url":"u","raw":"r"})"});
-    const LogUpload upload = upload_latest_log(paths, accounts, "pack");
+    const LogUpload upload = upload_log(log, accounts);
     CHECK(json::to_text(upload) == R"({"id":"8F","url":"u","raw":"r"})");
     CHECK(server.requests().back().method == "POST");
     CHECK(server.requests().back().body == "content=with+*****+%26+%C3%BC");

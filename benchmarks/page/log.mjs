@@ -21,11 +21,10 @@ export default async function measure(test) {
   const instance = await app.call('create_custom_instance', { name: 'Long', ...choice })
   await app.call('update_instance', { instance: { ...instance, extra_jvm_args: ['-Dgame.stays=true'] } })
   const log = path.join(app.data, 'instances', instance.id, 'minecraft/logs/latest.log')
-  fs.mkdirSync(path.dirname(log), { recursive: true })
-  fs.writeFileSync(log, lines(0, count))
   await app.inPage(() => void setTimeout(() => location.reload()))
   await app.click('main button', 'PLAY')
   await app.waitFor('main button', 'Game running')
+  fs.writeFileSync(log, lines(0, count))
 
   await app.inPage(() => {
     let last = performance.now()

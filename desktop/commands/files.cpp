@@ -42,18 +42,22 @@ void open_file(AppState& state, const call::OpenFile& args) {
     open(args.path);
 }
 
+fs::path latest_log(const AppState& state, const std::string& instance_id) {
+    return Vornick_core::latest_log(state.launcher.paths, state.launcher.instances.get(instance_id));
+}
+
 std::string read_log(AppState& state, const call::ReadLog& args) {
-    const fs::path log = Vornick_core::latest_log(state.launcher.paths, args.instance_id);
-    return Vornick_core::tail_log(log, 0).content;
+    return Vornick_core::tail_log(latest_log(state, args.instance_id), 0).content;
 }
 
 Vornick_core::LogTail tail_log(AppState& state, const call::TailLog& args) {
     constexpr std::uint64_t piece = 1 << 18;  // more would hold the page up; it asks until nothing is left
-    return Vornick_core::tail_log(Vornick_core::latest_log(state.launcher.paths, args.instance_id), args.offset, piece);
+    return Vornick_core::tail_latest_log(state.launcher.paths, state.launcher.instances.get(args.instance_id),
+                                         args.offset, piece);
 }
 
 Vornick_core::LogUpload upload_log(AppState& state, const call::UploadLog& args) {
-    return Vornick_core::upload_latest_log(state.launcher.paths, state.launcher.accounts, args.instance_id);
+    return Vornick_core::upload_log(latest_log(state, args.instance_id), state.launcher.accounts);
 }
 
 }  // namespace

@@ -57,6 +57,10 @@ TEST_CASE_FIXTURE(FilesPage, "folders and files open in the system's programs") 
 }
 
 TEST_CASE_FIXTURE(FilesPage, "the page reads the game's own log") {
+    base::create_folders(folder.path() / "instances/a");
+    base::replace_file(
+        folder.path() / "instances/a/instance.json",
+        R"({"id":"a","name":"A","minecraft_version":"1","loader":"vanilla","created_at":"2026-01-01T00:00:00Z"})");
     CHECK(call("read_log", R"({"instanceId":"a"})") == "\"\"");
     const fs::path logs = folder.path() / "instances/a/minecraft/logs";
     base::create_folders(logs);

@@ -37,9 +37,8 @@ test('a log is followed, uploaded, copied and searched, and starts over with the
 
   await goTo('Logs')
   await app.press(enter)
-  await app.waitFor('[role=dialog]', 'No log found for this session yet.')
+  await app.waitFor('[role=dialog] .log-default', 'ready') // what it prints, until it begins a log
   const log = path.join(app.data, 'instances', instance.id, 'minecraft/logs/latest.log')
-  fs.mkdirSync(path.dirname(log), { recursive: true })
   fs.writeFileSync(log, '[12:00:00] [main/INFO]: Hello\n[12:00:01] [main/WARN]: Grüße aus der H')
   await app.waitFor('.log-warn', 'Grüße aus der H')
   fs.appendFileSync(log, 'öhle\n')
@@ -70,4 +69,15 @@ test('a log is followed, uploaded, copied and searched, and starts over with the
   await app.waitFor('.log-default', 'A new world')
   await app.press(escape)
   await app.waitUntilGone('[role=dialog]')
+})
+
+test('a game that Java refuses to start shows why', async (t) => {
+  const app = await startLauncher(t, { services: await startServices(t) })
+  await app.call('add_offline_account', { username: 'Player' })
+  const choice = { minecraftVersion: '1.20.1', loader: 'vanilla', loaderVersion: 'stable' }
+  const instance = await app.call('create_custom_instance', { name: 'My game', ...choice })
+  await app.call('update_instance', { instance: { ...instance, extra_jvm_args: ['-XX:+Nonsense'] } })
+  await app.inPage(() => void setTimeout(() => location.reload()))
+  await app.click('main button', 'PLAY')
+  await app.waitFor('[role=dialog]', "Unrecognized VM option 'Nonsense'")
 })
