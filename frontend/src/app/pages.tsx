@@ -4,7 +4,7 @@ import { PlayView } from '../features/play/PlayView'
 import { SettingsView } from '../features/settings/SettingsView'
 import { errorText } from '../native/transport'
 import { activeAccount, useAccounts } from '../state/accounts'
-import { deleteInstance, patchInstance, refreshInstances, selectInstance, useInstances } from '../state/instances'
+import { deleteInstance, patchInstance, selectInstance, useInstances } from '../state/instances'
 import { cancelOperation, launchInstance, stopGame, useOperations } from '../state/operations'
 import { patchSettings, useSettings } from '../state/settings'
 import { openInstanceSettings, showError, showView, useUi } from '../state/ui'
@@ -80,9 +80,8 @@ export function PlayPage() {
 
 export function InstanceSettingsPage() {
   const id = useUi(ui => ui.settingsInstanceId)
-  const { instances, selectedId, modStatus } = useInstances()
-  const { maintaining, progress } = useOperations()
-  const accounts = useAccounts(state => state.accounts)
+  const instances = useInstances(state => state.instances)
+  const accounts = useAccounts(state => state.accounts.accounts)
   const settings = useSettings(state => state.settings)
   const instance = instances.find(one => one.id === id)
   if (!instance || !settings) return null
@@ -92,12 +91,8 @@ export function InstanceSettingsPage() {
       instance={instance}
       settings={settings}
       accounts={accounts}
-      modStatus={instance.id === selectedId ? modStatus : null}
-      maintaining={maintaining.has(instance.id)}
-      progress={progress[instance.id] ?? null}
       onBack={() => showView('instances')}
       onSaveInstance={fields => patchInstance(instance.id, fields)}
-      onRefresh={() => void refreshInstances().catch(report)}
       onDelete={async () => {
         await deleteInstance(instance.id)
         showView('instances')

@@ -36,9 +36,6 @@ export async function refreshInstances() {
   receiveInstances(await call('get_instances'))
 }
 
-/** For a record that a command changed on the native side. */
-export const receiveInstance = (record: Instance) => show(edited(record))
-
 /** The only way to change an instance: shows the change at once, saves it, and answers whether it was saved. */
 export async function patchInstance(id: string, fields: Partial<Instance>) {
   const record = findInstance(id)

@@ -24,8 +24,6 @@ export function receiveSettings(settings: LauncherSettings) {
   show(editor.value)
 }
 
-export const reloadSettings = async () => receiveSettings(await call('get_settings'))
-
 /** The only way to change settings: shows the change at once and saves it. */
 export const patchSettings = (fields: Partial<LauncherSettings>) => editor?.patch(fields)
 

@@ -13,13 +13,9 @@ const Page = () => (
   <InstanceSettingsView
     instance={useInstances(state => state.instances[0]!)}
     settings={settings}
-    accounts={{ accounts, selected: 'a1' }}
-    modStatus={null}
-    maintaining={false}
-    progress={null}
+    accounts={accounts}
     onBack={() => {}}
     onSaveInstance={fields => patchInstance(now().id, fields)}
-    onRefresh={() => {}}
     onDelete={() => Promise.reject('the game is running')}
     onError={onError}
   />

@@ -1,6 +1,6 @@
 import { Trash2 } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import type { AccountStore, Instance, LauncherSettings, LaunchProgress, ModpackStatus } from '../../native/records'
+import type { Account, Instance, LauncherSettings } from '../../native/records'
 import { hasModpacks } from '../../native/links'
 import { errorText } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
@@ -21,17 +21,10 @@ import { VersionCard } from './VersionCard'
 export interface InstanceSettingsViewProps {
   instance: Instance
   settings: LauncherSettings
-  accounts: AccountStore
-  /** Known only while the instance is the selected one. */
-  modStatus: ModpackStatus | null
-  /** Whether a pack operation is under way. */
-  maintaining: boolean
-  progress: LaunchProgress | null
+  accounts: Account[]
   onBack: () => void
   /** Answers whether it was saved. */
   onSaveInstance: (fields: Partial<Instance>) => Promise<boolean>
-  /** Reads the instances again, after a command that changed one. */
-  onRefresh: () => void
   /** Deletes the instance and leaves the view; rejects when it cannot. */
   onDelete: () => Promise<void>
   onError: (text: string) => void
@@ -60,7 +53,7 @@ export function InstanceSettingsView(props: InstanceSettingsViewProps) {
       <TwoColumnLayout>
         <DetailsCard {...card} />
         {(pack.kind === 'none' || !instance.modpack_locked) && <VersionCard {...card} />}
-        <AccountCard {...card} accounts={accounts.accounts} />
+        <AccountCard {...card} accounts={accounts} />
         {(joinTargets.known || instance.auto_join) && <AutoJoinCard {...card} targets={joinTargets} />}
         <MemoryCard {...card} />
         <QuickSettingsCard {...card} />

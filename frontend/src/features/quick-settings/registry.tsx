@@ -24,6 +24,19 @@ export interface QuickSetting {
   Control: ComponentType<QuickSettingProps>
 }
 
+const commandField = (field: 'pre_launch_command' | 'post_exit_command', placeholder: string) =>
+  function Command({ label, instance, onSaveInstance }: QuickSettingProps) {
+    return (
+      <OptionalTextField
+        aria-label={label}
+        value={instance[field]}
+        onCommit={command => onSaveInstance({ [field]: command })}
+        placeholder={placeholder}
+        className="font-mono text-xs"
+      />
+    )
+  }
+
 /** The settings that can be pinned to an instance's play view, in the order in which they are offered. */
 export const quickSettings: QuickSetting[] = [
   { id: 'max_memory', label: 'instanceSettings.memory.title', Control: MemoryPair },
@@ -43,28 +56,12 @@ export const quickSettings: QuickSetting[] = [
   {
     id: 'pre_launch_command',
     label: 'instanceSettings.commands.pre',
-    Control: ({ label, instance, onSaveInstance }) => (
-      <OptionalTextField
-        aria-label={label}
-        value={instance.pre_launch_command}
-        onCommit={pre_launch_command => onSaveInstance({ pre_launch_command })}
-        placeholder="gamemoded -r"
-        className="font-mono text-xs"
-      />
-    ),
+    Control: commandField('pre_launch_command', 'e.g. mangohud'),
   },
   {
     id: 'post_exit_command',
     label: 'instanceSettings.commands.post',
-    Control: ({ label, instance, onSaveInstance }) => (
-      <OptionalTextField
-        aria-label={label}
-        value={instance.post_exit_command}
-        onCommit={post_exit_command => onSaveInstance({ post_exit_command })}
-        placeholder="notify-send Closed"
-        className="font-mono text-xs"
-      />
-    ),
+    Control: commandField('post_exit_command', 'e.g. notify-send Closed'),
   },
   {
     id: 'notes',
