@@ -10,11 +10,27 @@ import { binary, startDesktop } from '../testing/window/launcher.mjs'
 const idle = 3000 // milliseconds after the call
 const bare = fileURLToPath(new URL('../build/benchmarks/bare_window', import.meta.url))
 
-// The proportional share of memory, in MB, of a process and all below it.
+function processes(id) {
+  const children = (task) => fs.readFileSync(`/proc/${id}/task/${task}/children`, 'utf8').split(' ').filter(Boolean)
+  return [id, ...fs.readdirSync(`/proc/${id}/task`).flatMap(children).flatMap(processes)]
+}
+
+// In MB, of a process and all below it. What they map of one file counts once, whoever else on the machine maps it.
 function memory(id) {
-  const children = fs.readdirSync(`/proc/${id}/task`).flatMap((task) => fs.readFileSync(`/proc/${id}/task/${task}/children`, 'utf8').split(' ').filter(Boolean))
-  const [, own] = fs.readFileSync(`/proc/${id}/smaps_rollup`, 'utf8').match(/^Pss: +(\d+)/m)
-  return children.reduce((sum, child) => sum + memory(child), own / 1024)
+  let own = 0
+  const files = new Map()
+  for (const process of processes(id)) {
+    const mapped = new Map()
+    for (const mapping of fs.readFileSync(`/proc/${process}/smaps`, 'utf8').split(/^(?=[0-9a-f]+-)/m)) {
+      const [, , , device, inode] = mapping.split(' ', 5)
+      const file = `${device} ${inode}`
+      const [rss, anonymous] = ['Rss', 'Anonymous'].map((name) => Number(mapping.match(`\n${name}: +(\\d+)`)[1]))
+      own += anonymous
+      mapped.set(file, (mapped.get(file) ?? 0) + rss - anonymous)
+    }
+    for (const [file, size] of mapped) files.set(file, Math.max(files.get(file) ?? 0, size))
+  }
+  return [...files.values()].reduce((sum, size) => sum + size, own) / 1024
 }
 
 // Milliseconds until the call, or the memory some time after it.

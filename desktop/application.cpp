@@ -70,7 +70,7 @@ GdkPixbuf* load_icon() {
 class Launcher {
 public:
     Launcher(GtkApplication* application, bool automation)
-        : state_{.launcher = {open_data_root()}}, icon_(load_icon()), window_(application, state_, automation),
+        : state_{.launcher = {open_data_root()}}, window_(application, state_, automation), icon_(load_icon()),
           tray_(g_application_get_dbus_connection(G_APPLICATION(application)), icon_, "Vornick Launcher",
                 [this] { window_.show(); },
                 {{"Open Vornick", [this] { window_.show(); }},
@@ -105,8 +105,8 @@ private:
     }
 
     AppState state_;
+    Window window_;  // first, since the page loads while the rest is made
     GdkPixbuf* icon_;
-    Window window_;
     Tray tray_;
 };
 

@@ -3,6 +3,8 @@
 #include "base/process.h"
 #include "desktop/main_thread.h"
 
+#include <optional>
+
 namespace desktop {
 
 namespace {
@@ -27,11 +29,12 @@ gboolean decide(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDeci
 }
 
 // WebKit ends the launcher when it cannot make its sandbox: without a session bus, and on systems that forbid it.
-bool sandbox_works() {
-    if (!g_application_get_dbus_connection(g_application_get_default())) return false;
+// The process answers 0 where it can.
+std::optional<base::Process> try_sandbox() {
+    if (!g_application_get_dbus_connection(g_application_get_default())) return {};
     try {
-        return base::run({{"bwrap", "--unshare-all", "--ro-bind", "/", "/", "true"}}).code == 0;
-    } catch (const std::system_error&) { return false; }
+        return base::Process({{"bwrap", "--unshare-all", "--ro-bind", "/", "/", "true"}}, base::Process::Output::drop);
+    } catch (const std::system_error&) { return {}; }
 }
 
 gboolean hide_context_menu(WebKitWebView*, WebKitContextMenu*, GdkEvent*, WebKitHitTestResult* hit, gpointer) {
@@ -45,9 +48,9 @@ void reload_after_crash(WebKitWebView* view, WebKitWebProcessTerminationReason, 
 }  // namespace
 
 WebKitWebContext* make_web_context(WebKitWebsiteDataManager* storage) {
+    auto trial = try_sandbox();  // goes on meanwhile
     WebKitWebContext* context = webkit_web_context_new_with_website_data_manager(storage);
-    static const bool sandbox = sandbox_works();
-    webkit_web_context_set_sandbox_enabled(context, sandbox);
+    webkit_web_context_set_sandbox_enabled(context, trial && trial->wait() == 0);
     webkit_web_context_set_cache_model(context, WEBKIT_CACHE_MODEL_DOCUMENT_VIEWER);
     return context;
 }
