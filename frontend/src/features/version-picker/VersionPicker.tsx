@@ -1,9 +1,10 @@
 import { TriangleAlert } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useState, type ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { McVersion, PageLoader } from '../../native/records'
 import { call } from '../../native/transport'
 import { useNative } from '../../state/useNative'
+import { Button } from '../../ui/Button'
 import { FormField } from '../../ui/fields'
 import { SelectMenu } from '../../ui/SelectMenu'
 
@@ -33,7 +34,8 @@ export function VersionPicker({ loader, mc, setMc, loaderVersion, setLoaderVersi
   const all = useMinecraftVersions(true, snapshots)
   const versions = (snapshots ? all.value : undefined) ?? releases.value ?? []
   const newest = (versions.find(version => version.kind === 'release') ?? versions[0])?.id
-  const loading = snapshots ? all.loading : releases.loading
+  const list = snapshots ? all : releases
+  const missing = list.error !== undefined && versions.length === 0
 
   const choose = (version: string) => {
     setMc(version)
@@ -91,10 +93,18 @@ export function VersionPicker({ loader, mc, setMc, loaderVersion, setLoaderVersi
             value={mc}
             onChange={choose}
             options={versions.map(version => ({ value: version.id, label: versionLabel(version) }))}
-            placeholder={mc || t(loading ? 'mods.loadingVersions' : 'versionPicker.selectVersion')}
-            loading={loading}
+            placeholder={mc || t(list.loading ? 'mods.loadingVersions' : 'versionPicker.selectVersion')}
+            loading={list.loading}
             label={t('versionPicker.mcVersion')}
           />
+        )}
+        {missing && !typing && (
+          <Warning>
+            <span title={list.error}>{t('versionPicker.listFailed')}</span>
+            <Button size="sm" variant="quiet" onClick={list.reload} className="-my-1.5 ml-auto">
+              {t('versionPicker.tryAgain')}
+            </Button>
+          </Warning>
         )}
       </FormField>
       {loader !== 'vanilla' && (
@@ -114,16 +124,22 @@ export function VersionPicker({ loader, mc, setMc, loaderVersion, setLoaderVersi
             label={t('versionPicker.loaderVersion')}
           />
           {status === 'unavailable' && (
-            <p role="alert" className="reveal-down mt-1 flex gap-2 text-xs text-warn">
-              <TriangleAlert className="mt-px size-4 shrink-0" />
+            <Warning>
               {t('versionPicker.loaderUnavailable', { loader: loader[0]!.toUpperCase() + loader.slice(1), mc })}
-            </p>
+            </Warning>
           )}
         </FormField>
       )}
     </>
   )
 }
+
+const Warning = ({ children }: { children: ReactNode }) => (
+  <div role="alert" className="reveal-down mt-1 flex gap-2 text-xs text-warn">
+    <TriangleAlert className="mt-px size-4 shrink-0" />
+    {children}
+  </div>
+)
 
 interface SmallSwitchProps {
   on?: boolean
