@@ -87,7 +87,7 @@ function Tile(props: CardProps) {
         <InstanceIcon value={icon} size={56} />
       </span>
       <div className="flex min-w-0 flex-1 flex-col px-4 pt-1 pb-3.5">
-        <CardName {...props} className={`text-base leading-5 font-semibold ${tags.length > 0 ? 'block truncate' : 'line-clamp-2'}`} />
+        <CardName {...props} className={`text-base leading-5 font-semibold ${tags.length > 0 ? 'block truncate' : 'line-clamp-2 wrap-anywhere'}`} />
         <Version instance={instance} />
         {tags.length > 0 && (
           <span className="mt-2 flex h-[19px] flex-wrap gap-x-1 gap-y-2 overflow-hidden">

@@ -52,7 +52,7 @@ export function PlayView(props: PlayViewProps) {
         <Underground seed={instance.id} />
         <header className="relative flex items-center gap-4">
           <InstanceIcon value={instance.icon} size={64} />
-          <h1 className="line-clamp-2 min-w-0 text-3xl font-bold tracking-tight text-fg xl:text-4xl">{instance.name}</h1>
+          <h1 className="line-clamp-2 min-w-0 wrap-anywhere text-3xl font-bold tracking-tight text-fg xl:text-4xl">{instance.name}</h1>
         </header>
         <Facts {...props} />
         <LaunchBlock {...props} />
