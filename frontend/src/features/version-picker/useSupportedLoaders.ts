@@ -10,5 +10,6 @@ export function useSupportedLoaders(mc: string) {
     return () => clearTimeout(timer)
   }, [mc])
   const known = settled === mc && mc !== ''
-  return useNative(known ? `supported-loaders:${mc}` : null, () => call('supported_loaders', { minecraftVersion: mc })).value
+  const { value } = useNative(known ? `supported-loaders:${mc}` : null, () => call('supported_loaders', { minecraftVersion: mc }))
+  return value && value.length > 1 ? value : undefined // "vanilla" alone is also what it answers without network
 }
