@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { AccountSwitcher } from '../features/accounts/AccountSwitcher'
 import { TranslationScope } from '../i18n/TranslationScope'
 import { defaultInstanceId, findInstance, flushInstances, selectInstance, useInstances } from '../state/instances'
-import { cancelAndDelete, percentage, stopGame, useOperations } from '../state/operations'
+import { cancelAndDelete, percentage, shownGame, stopGame, useOperations } from '../state/operations'
 import { flushSettings, useSettings } from '../state/settings'
 import { removeToast, upsertProgressToast } from '../state/toasts'
 import { openInstanceSettings, showView, useUi } from '../state/ui'
@@ -40,7 +40,7 @@ export function AppRoot() {
     <TranslationScope locale={settings?.locale ?? 'en'} pseudo={settings?.pseudo_localize ?? false}>
       <div className="flex h-full flex-col">
         <TitleBar />
-        <div ref={element => (element ? addToStack(element) : undefined)} className="flex min-h-0 flex-1">
+        <div ref={putBelowDialogs} className="flex min-h-0 flex-1">
           <Navigation />
           <main className="mr-2 mb-2 flex min-w-0 flex-1 flex-col overflow-hidden rounded-2xl border border-edge bg-ink-900">
             <ErrorBanner />
@@ -55,21 +55,26 @@ export function AppRoot() {
   )
 }
 
+/** Once: a new function with each drawing would put the frame on top of what is open. */
+const putBelowDialogs = (element: HTMLElement | null) => (element ? addToStack(element) : undefined)
+
 function Navigation() {
   const view = useUi(ui => ui.view)
   const { instances, selectedId } = useInstances()
   const running = useOperations(state => state.running)
   const player = usePlayer()
   const selected = instances.find(instance => instance.id === selectedId)
+  const game = instances.find(instance => instance.id === shownGame(running, selectedId))
   return (
     <Sidebar
       view={view}
       onChange={showView}
-      running={running.size > 0}
+      game={game?.name ?? null}
+      gameIsActive={game !== undefined && game === selected}
       onStop={stopGame}
       onViewLogs={live => {
-        const id = live && !running.has(selectedId ?? '') ? [...running][0] : selectedId
-        if (id) openLog(id, live)
+        const shown = live ? game : selected
+        if (shown) openLog(shown.id, live)
       }}
       activeName={selected?.name ?? null}
       onActiveClick={() => selected && openInstanceSettings(selected.id)}

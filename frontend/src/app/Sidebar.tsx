@@ -9,8 +9,9 @@ import { viewTable } from './viewTable'
 interface SidebarProps {
   view: ViewId
   onChange: (view: ViewId) => void
-  /** Whether any game runs. */
-  running: boolean
+  /** The name of the instance whose game runs: the active one's, else another. */
+  game: string | null
+  gameIsActive: boolean
   onStop: () => void
   /** With true for the live log, false for that of the last game. */
   onViewLogs: (live: boolean) => void
@@ -21,7 +22,7 @@ interface SidebarProps {
 }
 
 export function Sidebar(props: SidebarProps) {
-  const { view, onChange, running, onStop, onViewLogs, activeName, onActiveClick, hasInstance, footer } = props
+  const { view, onChange, game, gameIsActive, onStop, onViewLogs, activeName, onActiveClick, hasInstance, footer } = props
   const t = useTranslate()
   return (
     <nav className="flex w-52 shrink-0 flex-col gap-3 px-3 pt-2 pb-3">
@@ -41,7 +42,7 @@ export function Sidebar(props: SidebarProps) {
           className="rounded-[10px] border border-edge bg-ink-900 px-3 py-2 text-left transition-colors hover:bg-ink-800"
         >
           <span className="block text-2xs text-muted">{t('sidebar.instanceLabel')}</span>
-          <span className={`block truncate font-medium ${running ? 'text-patina-400' : 'text-fg'}`}>{activeName}</span>
+          <span className={`block truncate font-medium ${gameIsActive ? 'text-patina-400' : 'text-fg'}`}>{activeName}</span>
         </button>
       )}
 
@@ -70,13 +71,14 @@ export function Sidebar(props: SidebarProps) {
       </ul>
 
       <div className="mt-auto flex flex-col gap-2">
-        {running ? (
+        {game !== null ? (
           <div className="rise rounded-[10px] border border-patina-500/30 bg-patina-500/10 p-2.5">
-            <p className="mb-2 flex items-center gap-2 px-0.5 text-xs font-medium text-patina-400">
+            <p className="flex items-center gap-2 px-0.5 text-xs font-medium text-patina-400">
               <span className="size-2 animate-pulse rounded-full bg-patina-400" />
               {t('sidebar.gameRunning')}
             </p>
-            <div className="grid grid-cols-2 gap-1.5">
+            {!gameIsActive && <p className="truncate px-0.5 pl-4.5 text-xs text-soft">{game}</p>}
+            <div className="mt-2 grid grid-cols-2 gap-1.5">
               <Button size="sm" icon={<ScrollText />} title={t('sidebar.viewLiveLogs')} onClick={() => onViewLogs(true)}>
                 {t('sidebar.logs')}
               </Button>

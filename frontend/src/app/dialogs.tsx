@@ -32,7 +32,12 @@ export function DialogHost() {
         </div>
       ))}
       {signIn && (
-        <MicrosoftSignInDialog signIn={signIn} onAddOffline={addOfflineInstead} onClose={() => setSignIn(null)} />
+        <MicrosoftSignInDialog
+          signIn={signIn}
+          onRetry={startMicrosoftLogin}
+          onAddOffline={addOfflineInstead}
+          onClose={() => setSignIn(null)}
+        />
       )}
     </>
   )

@@ -74,20 +74,20 @@ test('a launch from the click to the end', async () => {
 })
 
 test.each([
-  { end: 'a crash', started: true, info: { code: 1 }, log: true },
+  { end: 'a crash', started: true, info: { code: 1 }, log: true, toast: 'A ended with an error (exit code 1).' },
   { end: 'a crash with a reason', started: true, info: { code: null, error: 'lost' }, log: true, error: 'lost' },
   { end: 'an ordinary end', started: true, info: { code: 0 }, log: false },
   { end: 'a stop by the user', started: true, stopped: true, info: { code: 1 }, log: false },
   { end: 'a launch that failed', started: false, info: { code: null, error: 'no Java' }, log: false, error: 'no Java' },
   { end: 'a cancelled launch', started: false, info: { code: null, cancelled: true }, log: false },
-  { end: 'a crash of another instance', id: 'b', started: true, info: { code: 1, error: 'lost' }, log: true, error: 'lost' },
-])('$end: does the log open, and what does the page say', ({ id = 'a', started, stopped, info, log, error }) => {
+  { end: 'a crash of another instance', id: 'b', started: true, info: { code: 1, error: 'lost' }, log: true, toast: 'B: lost' },
+])('$end: does the log open, and what does the page say', ({ id = 'a', started, stopped, info, log, error, toast }) => {
   if (started) native.emit('launch://started', id)
   if (stopped) stopGame()
   exit({ instance_id: id, ...info })
   expect(openDialogs()).toEqual(log ? ['log'] : [])
-  expect(ui().error?.text).toBe(id === 'a' ? error : undefined)
-  expect(useToasts.getState().toasts.map(toast => toast.message)).toEqual(id === 'b' ? ['B: lost'] : [])
+  expect(ui().error?.text).toBe(error)
+  expect(useToasts.getState().toasts.map(toast => toast.message)).toEqual(toast ? [toast] : [])
 })
 
 test('a page that is loaded during a launch follows it', async () => {

@@ -16,7 +16,7 @@ import { flushSettings, getSettings } from '../state/settings'
 import { pushToast, removeToast } from '../state/toasts'
 import { showError, showView } from '../state/ui'
 import { openLog } from './dialogs'
-import { say } from './say'
+import { say, sayError } from './say'
 import { openShare, runCommandLine } from './startupInput'
 
 const ignore = () => {}
@@ -37,6 +37,7 @@ function gameExited({ instance_id: id, code, error, needs_relogin, cancelled }: 
   const { running, stopped } = operations()
   const started = running.has(id)
   const wanted = cancelled || stopped.has(id)
+  const name = findInstance(id)?.name ?? id
   for (const group of ['running', 'working', 'stopped'] as const) leave(group, id)
   dropProgress(id)
 
@@ -46,8 +47,8 @@ function gameExited({ instance_id: id, code, error, needs_relogin, cancelled }: 
     void checkSessions()
   } else if (error && !wanted) {
     if (isSelected(id)) showError(error)
-    else pushToast(`${findInstance(id)?.name ?? id}: ${error}`, 'error')
-  }
+    else pushToast(`${name}: ${sayError(error)}`, 'error')
+  } else if (code && !wanted) pushToast(say('page.crashed', { name, code }), 'error')
 
   if (isSelected(id)) void refreshModStatus()
   refreshInstances().catch(ignore)

@@ -1,3 +1,4 @@
+import { explain } from '../i18n/explain'
 import { translate, type TextKey, type Values } from '../i18n/translate'
 import { getSettings } from '../state/settings'
 
@@ -5,4 +6,10 @@ import { getSettings } from '../state/settings'
 export function say(key: TextKey, vars?: Values) {
   const settings = getSettings()
   return translate(key, { locale: settings?.locale, pseudo: settings?.pseudo_localize, vars })
+}
+
+/** An error in the player's words, where there are any. */
+export function sayError(error: string) {
+  const explanation = explain(error)
+  return explanation ? say(explanation) : error
 }

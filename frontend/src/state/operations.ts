@@ -72,11 +72,12 @@ export async function launchInstance(id: string, quickPlay: QuickPlay | null = n
 
 const selectedId = () => useInstances.getState().selectedId
 
-/** Stops the selected instance's game, else the one that has run longest. */
+/** The running game that the page means: the selected instance's, else the one that has run longest. */
+export const shownGame = (running: Ids, selected: string | null) =>
+  selected !== null && running.has(selected) ? selected : [...running][0]
+
 export function stopGame() {
-  const { running } = get()
-  const selected = selectedId()
-  const id = selected !== null && running.has(selected) ? selected : [...running][0]
+  const id = shownGame(get().running, selectedId())
   if (id === undefined) return
   join('stopped', id)
   call('stop', { instanceId: id }).catch(error => {

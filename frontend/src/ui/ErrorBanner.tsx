@@ -1,25 +1,44 @@
-import { TriangleAlert, X } from 'lucide-react'
+import { ChevronDown, TriangleAlert, X } from 'lucide-react'
 import { useState } from 'react'
+import { explain } from '../i18n/explain'
 import { useTranslate } from '../i18n/TranslationScope'
 import { clearError, useUi } from '../state/ui'
 import { IconButton } from './Button'
+import { CopyButton } from './CopyButton'
 
 /** The page's last error, across the top of the view, and of a dialog when it came up while that was open. */
 export function ErrorBanner() {
-  const t = useTranslate()
   const error = useUi(ui => ui.error)
   const [earlier] = useState(error)
   if (error === null || error === earlier) return null
+  return <Banner key={error.number} text={error.text} />
+}
+
+/** One line, which unfolds to the whole text. */
+function Banner({ text }: { text: string }) {
+  const t = useTranslate()
+  const [open, setOpen] = useState(false)
+  const explanation = explain(text)
   return (
     <div
-      key={error.number}
       role="alert"
-      className="fade-in flex shrink-0 items-center gap-3 border-b border-danger/35 bg-danger/10 py-1.5 pr-3 pl-5 text-danger"
+      className="fade-in flex shrink-0 items-start gap-1 border-b border-danger/35 bg-danger/10 py-1.5 pr-3 pl-5 text-danger"
     >
-      <TriangleAlert className="size-4 shrink-0" />
-      <span title={error.text} className="selectable mr-auto truncate">
-        {error.text}
-      </span>
+      <TriangleAlert className="mt-1.5 mr-2 size-4 shrink-0" />
+      <p
+        onClick={() => setOpen(true)}
+        className={`selectable mr-auto min-w-0 py-1 pr-2 ${open ? 'menu-scroll max-h-40 overflow-y-auto wrap-anywhere whitespace-pre-line' : 'cursor-pointer truncate'}`}
+      >
+        {explanation && <strong className={`font-medium ${open ? 'block' : ''}`}>{t(explanation)} </strong>}
+        <span className={explanation && 'text-soft'}>{text}</span>
+      </p>
+      {open && <CopyButton size="sm" text={() => text} />}
+      <IconButton
+        icon={<ChevronDown className={`transition-transform ${open ? 'rotate-180' : ''}`} />}
+        title={t(open ? 'page.error.showLess' : 'page.error.showAll')}
+        onClick={() => setOpen(!open)}
+        size="sm"
+      />
       <IconButton icon={<X />} title={t('common.close')} onClick={clearError} size="sm" />
     </div>
   )

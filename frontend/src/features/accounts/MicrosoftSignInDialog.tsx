@@ -1,20 +1,23 @@
 import { TriangleAlert } from 'lucide-react'
+import { explain } from '../../i18n/explain'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { SignIn } from '../../state/accounts'
-import { Spinner } from '../../ui/Button'
+import { Button, Spinner } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { MicrosoftLogo } from './MicrosoftLogo'
 import { OfflineForm } from './OfflineForm'
 
 interface Props {
   signIn: SignIn
+  onRetry: () => void
   onAddOffline: (name: string) => Promise<boolean>
   onClose: () => void
 }
 
 /** Closing it does not stop the sign-in, whose next event opens it again. */
-export function MicrosoftSignInDialog({ signIn, onAddOffline, onClose }: Props) {
+export function MicrosoftSignInDialog({ signIn, onRetry, onAddOffline, onClose }: Props) {
   const t = useTranslate()
+  const explanation = signIn.status === 'error' ? explain(signIn.message) : undefined
   return (
     <Dialog
       title={t('account.signInMicrosoft')}
@@ -31,8 +34,12 @@ export function MicrosoftSignInDialog({ signIn, onAddOffline, onClose }: Props) 
         <div className="flex flex-col gap-5">
           <div role="alert" className="flex gap-3 text-soft">
             <TriangleAlert className="mt-0.5 size-4 shrink-0 text-warn" />
-            <p className="selectable min-w-0 wrap-break-word">{signIn.message}</p>
+            <p className="selectable min-w-0 wrap-break-word">
+              {explanation && <strong className="block font-medium text-fg">{t(explanation)}</strong>}
+              {signIn.message}
+            </p>
           </div>
+          <Button onClick={onRetry}>{t('versionPicker.tryAgain')}</Button>
           <hr className="border-edge" />
           <OfflineForm onAdd={onAddOffline} autoFocus />
         </div>

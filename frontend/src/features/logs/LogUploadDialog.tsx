@@ -4,7 +4,7 @@ import { openExternal } from '../../native/links'
 import type { LogUpload } from '../../native/records'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
-import { CopyButton } from './CopyButton'
+import { CopyButton } from '../../ui/CopyButton'
 
 export function LogUploadDialog({ upload, onClose }: { upload: LogUpload; onClose: () => void }) {
   const t = useTranslate()

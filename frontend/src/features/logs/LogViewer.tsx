@@ -6,7 +6,7 @@ import { call } from '../../native/transport'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { EmptyState } from '../../ui/layout'
-import { CopyButton } from './CopyButton'
+import { CopyButton } from '../../ui/CopyButton'
 import { LogLines } from './LogLines'
 import { useLog, useSearch } from './useLog'
 

@@ -1,8 +1,8 @@
 import { Check, Copy } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { useTranslate } from '../../i18n/TranslationScope'
-import { copyText } from '../../native/links'
-import { Button } from '../../ui/Button'
+import { useTranslate } from '../i18n/TranslationScope'
+import { copyText } from '../native/links'
+import { Button } from './Button'
 
 interface Props {
   /** What to copy, once it is asked for. */

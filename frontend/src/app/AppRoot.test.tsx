@@ -1,0 +1,31 @@
+import { act } from 'react'
+import { expect, test } from 'vitest'
+import { instance, settings } from '../../dev/fixtures'
+import { stubNative } from '../../dev/stubNative'
+import { control, press, showPage } from '../../dev/testPage'
+import { useOperations } from '../state/operations'
+import { receiveInstances, showSelected } from '../state/instances'
+import { receiveSettings } from '../state/settings'
+import { openAccounts } from './dialogs'
+import { AppRoot } from './AppRoot'
+
+test('a dialog stays usable whatever changes below it', async () => {
+  stubNative({ window_is_maximized: () => false, cache_images: () => ({}) })
+  await showPage(<AppRoot />)
+  await act(async () => openAccounts())
+  await act(async () => receiveSettings({ ...settings, theme: 'ambrel-light' }))
+  expect(control('Sign in with Microsoft').closest('[inert]')).toBeNull()
+  expect(control('Settings').closest('[inert]')).not.toBeNull()
+})
+
+test('the sidebar names the game that it would stop', async () => {
+  const native = stubNative({ window_is_maximized: () => false, cache_images: () => ({}), stop: () => null })
+  receiveSettings(settings)
+  receiveInstances([instance({ id: 'a', name: 'Castle' }), instance({ id: 'b', name: 'Skyblock' })])
+  showSelected('a')
+  useOperations.setState({ running: new Set(['b']) })
+  await showPage(<AppRoot />)
+  expect(control('Stop').closest('.rise')?.textContent).toContain('Skyblock')
+  await press('Stop')
+  expect(native.calls('stop')).toEqual([{ instanceId: 'b' }])
+})
