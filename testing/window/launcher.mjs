@@ -54,6 +54,12 @@ export async function startDesktop(t, { services = {}, files = {}, manager = fal
       process.kill(-child.pid, 'SIGKILL')
       await ended
     }
+    for (const id of fs.readdirSync('/proc').filter(Number)) {
+      try {
+        // A game outlives its launcher, and is known by its home.
+        if (fs.readFileSync(`/proc/${id}/environ`, 'utf8').split('\0').includes(`HOME=${home}`)) process.kill(id, 'SIGKILL')
+      } catch {} // it has ended by itself
+    }
     fs.closeSync(output)
     if (!t.passed) console.error(fs.readFileSync(log, 'utf8'))
     for (const folder of [home, runtime]) fs.rmSync(folder, { recursive: true, force: true, maxRetries: 5 })

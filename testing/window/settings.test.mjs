@@ -92,7 +92,7 @@ test('an edit that cannot be saved is undone and told, also when the window clos
   await app.waitFor('[role=switch][aria-checked=false]')
 
   await app.click('[role=alert] [aria-label=Close]')
-  await app.waitUntilGone('[role=alert]')
+  await app.waitUntilGone('[role=alert]', "'castle' was not found")
   await app.type('[aria-label=Notes]', 'Bring a bed')
   await app.call('window_close')
   await app.waitFor('[role=alert]', "'castle' was not found")
