@@ -3,7 +3,7 @@
 to_build=(g++ cmake ninja-build pkg-config libcurl4-openssl-dev libssl-dev libsodium-dev libsecret-1-dev libarchive-dev
   libicu-dev libfmt-dev nlohmann-json3-dev libwebkit2gtk-4.1-dev libdbusmenu-glib-dev libbrotli-dev)
 to_run=(libgl1-mesa-dri xdg-utils ca-certificates)
-to_test=(ccache doctest-dev libcpp-httplib-dev default-jdk-headless webkit2gtk-driver xvfb dbus-daemon openbox xdotool
+to_test=(ccache doctest-dev default-jdk-headless webkit2gtk-driver xvfb dbus-daemon openbox xdotool
   x11-utils libglib2.0-bin python3-gi gir1.2-gtk-3.0)
 
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
@@ -17,8 +17,11 @@ install_packages() {
   echo "Installing ${missing[*]}" >&2
   local sudo=()
   ((EUID == 0)) || sudo=(sudo)
-  "${sudo[@]}" apt-get update -qq >&2
-  "${sudo[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qqy --no-install-recommends "${missing[@]}" >&2
+  "${sudo[@]}" apt-get update -qq >&2 &&
+    "${sudo[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qqy --no-install-recommends "${missing[@]}" >&2 &&
+    return
+  echo "Could not install them. As root: apt-get install --no-install-recommends ${missing[*]}" >&2
+  exit 1
 }
 
 # The page's build needs Node.js 20.19 or later. Where the system has an older one, npm brings another.
@@ -28,13 +31,19 @@ find_node() {
   command -v node >/dev/null && command -v npm >/dev/null || install_packages nodejs npm
   if ! node -e 'const [a, b] = process.versions.node.split("."); process.exit(a > 20 || (a == 20 && b >= 19) ? 0 : 1)'; then
     echo "Installing Node.js 22" >&2
-    npm install --silent --no-package-lock --prefix "$root/build/node" node@22 >&2
+    npm install --loglevel=error --no-package-lock --prefix "$root/build/node" node@22 >&2
     PATH=$own:$PATH
   fi
 }
 
+# Whether a build folder is ready to build. One that was moved or copied with the sources is not.
+configured() {
+  [[ -f $root/$1/build.ninja ]] && grep -qxF "CMAKE_CACHEFILE_DIR:INTERNAL=$root/$1" "$root/$1/CMakeCache.txt"
+}
+
 # configure FOLDER CMAKE_OPTIONS...
 configure() {
+  configured "$1" || set -- "$@" --fresh
   cmake -S "$root" -B "$root/$1" -G Ninja "${@:2}" >&2
 }
 
