@@ -5,7 +5,8 @@ import { showError } from '../state/ui'
 
 /** Runs a command line given to a start of the launcher, or opens a "vornick:" link given in its place. */
 export function runCommandLine(line: string) {
-  if (line.startsWith('vornick://')) openShare(line)
+  // Whatever the link holds: anybody can write one, so it must never run as a command.
+  if (/^vornick:/i.test(line)) openShare(line)
   else pushToast(`Unknown command: ${line}`, 'error')
 }
 
