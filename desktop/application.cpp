@@ -31,6 +31,7 @@ namespace {
 constexpr int failed_start = 101;
 
 bool restarts = false;
+fs::path program;  // as it was found at the start: a newer one may have taken its place since
 
 int fail(const std::string& message) {
     std::fprintf(stderr, "%s\n", message.c_str());
@@ -126,7 +127,11 @@ int command_line(GApplication* application, GApplicationCommandLine* line, gpoin
             launcher->start(arguments, {});
         }
         return 0;
-    } catch (const std::exception& error) { return fail(error.what()); }
+    } catch (const std::exception& error) {
+        const int code = fail(error.what());
+        if (!launcher) std::_Exit(code);  // else the window that it has made so far would keep the process running
+        return code;
+    }
 }
 
 // GTK ends the process by itself when there is no display; this says why, with the code of a failed start.
@@ -147,6 +152,7 @@ void ensure_utf8() {
 }  // namespace
 
 int run(int argc, char** argv) {
+    program = fs::read_symlink("/proc/self/exe");
     ensure_utf8();  // GTK takes the locale from the environment
     bool automation = std::find(argv, argv + argc, std::string_view("--automation")) != argv + argc;
     GtkApplication* application =
@@ -159,7 +165,7 @@ int run(int argc, char** argv) {
     if (!restarts) return code;
     // With the same options, but without what the first start asked for.
     argv[std::find_if(argv + 1, argv + argc, [](const char* argument) { return *argument != '-'; }) - argv] = nullptr;
-    execv("/proc/self/exe", argv);
+    execv(program.c_str(), argv);
     return fail("could not start again");
 }
 

@@ -22,7 +22,8 @@ constexpr char link_type[] = "x-scheme-handler/vornick";
 std::string quoted(const fs::path& path) {
     std::string text = "\"";
     for (const char c : path.string()) {
-        if (c == '"' || c == '`' || c == '$' || c == '\\') text += "\\\\";
+        if (c == '"' || c == '`' || c == '$') text += R"(\\)";
+        if (c == '\\') text += R"(\\\)";
         if (c == '%') text += '%';
         text += c;
     }

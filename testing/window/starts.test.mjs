@@ -77,18 +77,24 @@ test('without a session bus there is a window all the same, and closing it ends 
   await app.quit()
 })
 
-test('a restart shows a new window and asks nothing of it', async (t) => {
-  const app = await startLauncher(t, { args: ['go', 'settings'] })
+test('a restart shows a new window, also of a newer launcher, and asks nothing of it', async (t) => {
+  const desktop = await startDesktop(t)
+  const program = path.join(desktop.home, 'Vornick')
+  fs.copyFileSync(binary, program)
+  const app = await startLauncher(t, { desktop, program, args: ['go', 'settings'] })
   await app.waitFor('main')
   const ask = async (method) => {
     const bus = ['--dest', 'org.freedesktop.DBus', '--object-path', '/org/freedesktop/DBus']
     return (await app.run('gdbus', ['call', '--session', ...bus, '--method', `org.freedesktop.DBus.${method}`, 'org.vornick.Launcher'])).out
   }
   const old = await ask('GetNameOwner')
+  fs.rmSync(program)
+  fs.copyFileSync(binary, program)
   app.call('restart_app').catch(() => {}) // never answers
   await until('another launcher', async () => ![old, ''].includes(await ask('GetNameOwner')))
   const [, process] = (await ask('GetConnectionUnixProcessID')).match(/uint32 (\d+)/)
-  assert.equal(fs.readFileSync(`/proc/${process}/cmdline`, 'utf8'), `${binary}\0--automation\0`)
+  assert.equal(fs.readFileSync(`/proc/${process}/cmdline`, 'utf8'), `${program}\0--automation\0`)
+  assert.equal(fs.readlinkSync(`/proc/${process}/exe`), program)
 })
 
 test('the page keeps its storage, and links open in this launcher', async (t) => {
