@@ -36,8 +36,7 @@ public:
     int take_stderr();
     int end_descriptor() const;  // readable once the child has ended
 
-    std::optional<int> poll();  // the exit code once it has ended; 128 + n after signal n
-    int wait();
+    int wait();  // the exit code; 128 + n after signal n
     // Nothing when the time was up or the stop came first; the child goes on.
     std::optional<int> wait(std::stop_token);
     std::optional<int> wait_for(std::chrono::milliseconds, std::stop_token = {});

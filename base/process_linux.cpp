@@ -213,7 +213,6 @@ int Process::take_stdout() { return child_->out.release(); }
 int Process::take_stderr() { return child_->err.release(); }
 int Process::end_descriptor() const { return child_->ended.get(); }
 
-std::optional<int> Process::poll() { return child_->collect(); }
 int Process::wait() { return child_->wait(std::nullopt).value(); }
 std::optional<int> Process::wait(std::stop_token stop) { return child_->wait(std::nullopt, StopSignal(stop).get()); }
 std::optional<int> Process::wait_for(std::chrono::milliseconds time, std::stop_token stop) {

@@ -104,7 +104,6 @@ TEST_CASE("waiting ends on a stop request, and leaves the child alone") {
     std::stop_source stop;
     std::jthread stopper([&] { stop.request_stop(); });
     CHECK(!process.wait(stop.get_token()));
-    CHECK(!process.poll());
     process.kill();
     CHECK(process.wait({}) == 128 + SIGKILL);
 }
@@ -113,11 +112,9 @@ TEST_CASE("a child can be asked, ended and left alone") {
     pid_t left = 0;
     {
         Process process(base::shell_command("sleep 60"), Process::Output::drop);
-        CHECK(!process.poll());
         CHECK(!process.wait_for(1ms));
         std::jthread other([&] { process.terminate(); });
         CHECK(process.wait() == 128 + SIGTERM);
-        CHECK(process.poll() == 128 + SIGTERM);
         left = Process(base::shell_command("sleep 60")).id();
     }
     CHECK(exists(left));

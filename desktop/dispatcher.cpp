@@ -14,28 +14,21 @@ struct InvalidArgument : std::runtime_error {
                              "`: " + reason) {}
 };
 
-const json::Value* find(const json::Value& object, std::string_view key) {
-    for (std::size_t i = 0, count = json::member_count(object); i < count; ++i) {
-        const auto& [name, value] = json::member_at(object, i);
-        if (name == key) return &value;
-    }
-    return nullptr;
-}
-
 }  // namespace
 
 void read_arguments(std::string_view command, std::string_view arguments, const json::Fields& fields, void* record) {
     if (fields.list.empty()) return;
     const json::Document document = json::parse(arguments);
-    const std::string prefix = "command " + std::string(command);
     for (const json::Field& field : fields.list) {
         const json::Value* value = nullptr;
         try {
-            value = find(*document, field.key);
+            value = json::find_member(*document, field.key);
             if (value) field.read(*value, record);
         } catch (const json::Error& error) { throw InvalidArgument(command, field.key, error.with_path()); }
         if (!value && field.kind == json::Field::Kind::required)
-            throw InvalidArgument(command, field.key, prefix + " missing required key " + std::string(field.key));
+            throw InvalidArgument(
+                command, field.key,
+                "command " + std::string(command) + " missing required key " + std::string(field.key));
     }
 }
 
