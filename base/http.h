@@ -45,7 +45,9 @@ struct Response {
 };
 
 // No complete reply: unknown host, refused or broken connection, time-out, forbidden address. what() says which.
-struct Error : std::runtime_error { using std::runtime_error::runtime_error; };
+struct Error : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
 
 // Answers with any status; redirects are followed. Throws Error or base::Cancelled. Not for the HTTP thread.
 Response send(const Request&, std::stop_token = {});
@@ -57,16 +59,16 @@ Response receive(const Request&, const std::function<void(std::string_view bytes
 // One transfer whose reply is handed over in pieces. All functions are called on the HTTP thread: they must be
 // quick and must not wait for another transfer. An exception that one throws ends the transfer and reaches `done`.
 struct Stream {
-    std::function<void(const Response& head)> head = {};     // status and headers, once, redirects followed
+    std::function<void(const Response& head)> head = {};  // status and headers, once, redirects followed
     std::function<void(std::string_view bytes)> bytes = {};
-    std::function<void(std::exception_ptr failure)> done;    // once, always; null after a complete reply
+    std::function<void(std::exception_ptr failure)> done;  // once, always; null after a complete reply
 };
 // Returns at once. A stop request ends the transfer with base::Cancelled. There is no limit on how many run at once:
 // whoever has many files to fetch starts the next when one is done. Compressed transfer is not asked for.
 void start(Request, Stream, std::stop_token = {});
 
-std::string form(const std::vector<Header>& fields);     // application/x-www-form-urlencoded, blank as "+"
-std::string percent_encode(std::string_view);            // one path segment or query value
-std::string reason(int status);                          // "404 Not Found"
+std::string form(const std::vector<Header>& fields);  // application/x-www-form-urlencoded, blank as "+"
+std::string percent_encode(std::string_view);         // one path segment or query value
+std::string reason(int status);                       // "404 Not Found"
 
 }  // namespace http

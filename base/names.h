@@ -11,7 +11,8 @@ namespace base {
 // One path component: not empty, "." or "..", without "/", "\", ":" or a NUL byte.
 bool is_plain_name(std::string_view);
 
-// Names something below whatever folder it is joined to: relative, without "..", "\" or a drive, not empty or "." alone.
+// Names something below whatever folder it is joined to: relative, without "..", "\" or a drive, not empty or "."
+// alone.
 bool is_safe_path(std::string_view);
 
 struct UnsafePath : std::runtime_error {

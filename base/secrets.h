@@ -9,6 +9,7 @@
 namespace base {
 
 std::string protect(std::string_view secret);
-std::optional<std::string> reveal(std::string_view stored);  // a text in the clear as it is; none when it cannot be read
+std::optional<std::string> reveal(
+    std::string_view stored);  // a text in the clear as it is; none when it cannot be read
 
 }  // namespace base

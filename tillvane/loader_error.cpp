@@ -12,9 +12,7 @@ static LoaderError wrapped(const Error& error) { return LoaderError(std::string(
 void rethrow_as_loader_error() {
     try {
         throw;
-    } catch (const Error& error) {
-        throw wrapped(error);
-    } catch (const base::FileError& error) {
+    } catch (const Error& error) { throw wrapped(error); } catch (const base::FileError& error) {
         throw wrapped(Internal(error.what(), error.path().string()));
     } catch (const std::filesystem::filesystem_error& error) {
         throw wrapped(Internal(error.code().message(), error.path1().string()));

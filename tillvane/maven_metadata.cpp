@@ -14,22 +14,22 @@ std::optional<std::string_view> MetadataParser::next() {
     bool inside = false;
     while (true) {
         switch (take()) {
-        case Token::end: return std::nullopt;
-        case Token::open:
-            if (!inside && value_ == "version") inside = true;
-            else if (inside) stop();
-            break;
-        case Token::close:
-            if (inside && value_ != "version") stop();
-            inside = false;
-            break;
-        case Token::empty_end:
-            if (inside) stop();
-            break;
-        case Token::text:
-            if (inside) return value_;
-            break;
-        case Token::other: break;
+            case Token::end: return std::nullopt;
+            case Token::open:
+                if (!inside && value_ == "version") inside = true;
+                else if (inside) stop();
+                break;
+            case Token::close:
+                if (inside && value_ != "version") stop();
+                inside = false;
+                break;
+            case Token::empty_end:
+                if (inside) stop();
+                break;
+            case Token::text:
+                if (inside) return value_;
+                break;
+            case Token::other: break;
         }
     }
 }

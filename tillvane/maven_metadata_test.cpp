@@ -25,7 +25,10 @@ TEST_CASE("the versions of a repository document are read as written") {
     CHECK(versions(usual) == "1.20.1-47.2.0|1.7.10-10.13.4.1614-1.7.10|");
     CHECK(versions("\xEF\xBB\xBF" + usual) == versions(usual));
 
-    struct { const char* document; const char* expected; } cases[] = {
+    struct {
+        const char* document;
+        const char* expected;
+    } cases[] = {
         {"", ""},
         {"<metadata/>", ""},
         {"<m><version> 1.0 </version><version>a&amp;b</version></m>", " 1.0 |a&amp;b|"},
