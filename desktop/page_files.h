@@ -11,7 +11,7 @@ std::optional<std::string> page_file(std::string_view path);  // such as "/index
 std::string_view page_script_sources();                       // the page's scripts as content-security-policy sources
 const char* bridge_script();
 
-// The media type, by the content's signature, else by the path's ending.
+// The media type, by the path's ending or the content's signature.
 std::string_view page_file_type(std::string_view path, std::string_view content);
 // The same for images alone; empty for anything else.
 std::string_view image_type(std::string_view content);

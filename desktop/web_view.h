@@ -9,7 +9,7 @@
 
 namespace desktop {
 
-// For pages that run in WebKit's sandbox.
+// For pages that run in WebKit's sandbox, wherever the system lets it make one.
 WebKitWebContext* make_web_context(WebKitWebsiteDataManager* storage);
 
 // The view that shows the page and nothing else: it refuses to go anywhere. `data` keeps the page's own storage.
