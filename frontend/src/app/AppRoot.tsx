@@ -62,6 +62,7 @@ function Navigation() {
   const view = useUi(ui => ui.view)
   const { instances, selectedId } = useInstances()
   const running = useOperations(state => state.running)
+  const stopped = useOperations(state => state.stopped)
   const player = usePlayer()
   const selected = instances.find(instance => instance.id === selectedId)
   const game = instances.find(instance => instance.id === shownGame(running, selectedId))
@@ -71,6 +72,7 @@ function Navigation() {
       onChange={showView}
       game={game?.name ?? null}
       gameIsActive={game !== undefined && game === selected}
+      stopping={game !== undefined && stopped.has(game.id)}
       onStop={stopGame}
       onViewLogs={live => {
         const shown = live ? game : selected

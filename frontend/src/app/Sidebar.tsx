@@ -12,6 +12,8 @@ interface SidebarProps {
   /** The name of the instance whose game runs: the active one's, else another. */
   game: string | null
   gameIsActive: boolean
+  /** Whether the game was told to stop, which may take some seconds. */
+  stopping: boolean
   onStop: () => void
   /** With true for the live log, false for that of the last game. */
   onViewLogs: (live: boolean) => void
@@ -22,7 +24,7 @@ interface SidebarProps {
 }
 
 export function Sidebar(props: SidebarProps) {
-  const { view, onChange, game, gameIsActive, onStop, onViewLogs, activeName, onActiveClick, hasInstance, footer } = props
+  const { view, onChange, game, gameIsActive, stopping, onStop, onViewLogs, activeName, onActiveClick, hasInstance, footer } = props
   const t = useTranslate()
   return (
     <nav className="flex w-52 shrink-0 flex-col gap-3 px-3 pt-2 pb-3">
@@ -75,14 +77,20 @@ export function Sidebar(props: SidebarProps) {
           <div className="rise rounded-[10px] border border-patina-500/30 bg-patina-500/10 p-2.5">
             <p className="flex items-center gap-2 px-0.5 text-xs font-medium text-patina-400">
               <span className="size-2 animate-pulse rounded-full bg-patina-400" />
-              {t('sidebar.gameRunning')}
+              {t(stopping ? 'sidebar.stopping' : 'sidebar.gameRunning')}
             </p>
             {!gameIsActive && <p className="truncate px-0.5 pl-4.5 text-xs text-soft">{game}</p>}
             <div className="mt-2 grid grid-cols-2 gap-1.5">
               <Button size="sm" icon={<ScrollText />} title={t('sidebar.viewLiveLogs')} onClick={() => onViewLogs(true)}>
                 {t('sidebar.logs')}
               </Button>
-              <Button size="sm" icon={<Square fill="currentColor" />} title={t('sidebar.stopGame')} onClick={onStop}>
+              <Button
+                size="sm"
+                icon={<Square fill="currentColor" />}
+                title={t('sidebar.stopGame')}
+                busy={stopping}
+                onClick={onStop}
+              >
                 {t('sidebar.stop')}
               </Button>
             </div>

@@ -52,7 +52,7 @@ export function InstancesPage() {
 
 export function PlayPage() {
   const { instances, selectedId } = useInstances()
-  const { working, maintaining, running, progress } = useOperations()
+  const { working, maintaining, running, stopped, progress } = useOperations()
   const { accounts } = useAccounts(state => state.accounts)
   const settings = useSettings(state => state.settings)
   const instance = instances.find(one => one.id === selectedId)
@@ -64,6 +64,7 @@ export function PlayPage() {
       instance={instance}
       busy={working.has(id) || maintaining.has(id)}
       running={running.has(id)}
+      stopping={stopped.has(id)}
       progress={progress[id] ?? null}
       canPlay={accounts.length > 0}
       settings={settings}

@@ -2,8 +2,11 @@ import type { TextKey } from './translate'
 
 /** What a player can make of the native side's errors, whose own texts are for whoever looks into them. */
 const explanations: [RegExp, TextKey][] = [
-  [/Could not resolve host|Could not connect|Couldn't connect|Failed to connect/, 'page.error.offline'],
   [/No space left on device/, 'page.error.diskFull'],
+  [
+    /Could not resolve host|Failed to connect|Connection (reset|refused|timed out)|Empty reply|took too long to answer|sent nothing for too long/,
+    'page.error.unreachable',
+  ],
   [/\bDownload \{/, 'page.error.download'],
   [/\bLoaderVersionNotFound\b/, 'page.error.noLoader'],
   [/\bVersionNotFound\b/, 'page.error.noVersion'],

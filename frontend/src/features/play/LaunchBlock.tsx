@@ -76,7 +76,7 @@ function Progress({ stage, progress, onCancel }: ProgressProps) {
 
 /** Plays, then says what happens. While the game runs, it offers to stop it once it is pointed at. */
 function MainButton(props: PlayViewProps & { stage: string }) {
-  const { instance, busy, running, canPlay, stage, onPlay, onStop } = props
+  const { instance, busy, running, stopping, canPlay, stage, onPlay, onStop } = props
   const t = useTranslate()
   const [offersStop, setOffersStop] = useState(false)
   const point = () => setOffersStop(running)
@@ -85,12 +85,13 @@ function MainButton(props: PlayViewProps & { stage: string }) {
     <span onPointerMove={point} onPointerLeave={leave} onFocus={point} onBlur={leave}>
       {running ? (
         <Button
-          variant={offersStop ? 'danger' : 'running'}
+          variant={offersStop && !stopping ? 'danger' : 'running'}
           size="xl"
           icon={offersStop ? <Square fill="currentColor" /> : <span className="size-2.5 animate-pulse rounded-full bg-current" />}
+          busy={stopping}
           onClick={onStop}
         >
-          {t(offersStop ? 'play.stopGame' : 'sidebar.gameRunning')}
+          {t(stopping ? 'sidebar.stopping' : offersStop ? 'play.stopGame' : 'sidebar.gameRunning')}
         </Button>
       ) : (
         <Button

@@ -33,6 +33,7 @@ function open(stored: Partial<Instance>, props: Partial<PlayViewProps> = {}) {
       settings={settings}
       busy={false}
       running={false}
+      stopping={false}
       progress={null}
       canPlay
       overrideAccount={null}

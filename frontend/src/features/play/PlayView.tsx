@@ -20,6 +20,8 @@ export interface PlayViewProps {
   /** A launch that has not started yet, or a pack operation. */
   busy: boolean
   running: boolean
+  /** The game was told to stop and still runs. */
+  stopping: boolean
   progress: LaunchProgress | null
   /** Whether there is an account. */
   canPlay: boolean
