@@ -39,7 +39,10 @@ export function MicrosoftSignInDialog({ signIn, onRetry, onAddOffline, onClose }
               {signIn.message}
             </p>
           </div>
-          <Button onClick={onRetry}>{t('versionPicker.tryAgain')}</Button>
+          {/* Other errors say that this launcher cannot sign anybody in. */}
+          {signIn.message.startsWith('authentication failed: ') && (
+            <Button onClick={onRetry}>{t('versionPicker.tryAgain')}</Button>
+          )}
           <hr className="border-edge" />
           <OfflineForm onAdd={onAddOffline} autoFocus />
         </div>
@@ -48,10 +51,15 @@ export function MicrosoftSignInDialog({ signIn, onRetry, onAddOffline, onClose }
           <Spinner className="size-6 text-accent" />
           <p>{t(signIn.status === 'code' ? 'microsoft.codeMessage' : 'microsoft.opening')}</p>
           {signIn.status === 'code' && (
-            <div className="self-stretch rounded-card border border-edge bg-ink-950 px-4 py-3">
-              <p className="text-xs text-muted">{t('microsoft.verificationCode')}</p>
-              <p className="selectable mt-1 font-mono text-2xl font-semibold tracking-[0.2em] text-fg">{signIn.user_code}</p>
-            </div>
+            <>
+              <div className="self-stretch rounded-card border border-edge bg-ink-950 px-4 py-3">
+                <p className="text-xs text-muted">{t('microsoft.verificationCode')}</p>
+                <p className="selectable mt-1 font-mono text-2xl font-semibold tracking-[0.2em] text-fg">{signIn.user_code}</p>
+              </div>
+              <Button variant="quiet" size="sm" onClick={onRetry}>
+                {t('microsoft.openAgain')}
+              </Button>
+            </>
           )}
         </div>
       )}
