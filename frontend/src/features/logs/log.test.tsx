@@ -31,6 +31,11 @@ test('a log grows by whole and by half lines, and starts over with a new file', 
   expect(read('o')).toBe('one|two')
   expect(read('\n\nthree\n')).toBe('one|two||three|')
   expect(read('new', true)).toBe('new')
+
+  read('x'.repeat(25_000), true)
+  read('y\nz')
+  expect(log.lines.map(line => line.length)).toEqual([10_000, 10_000, 5_001])
+  expect(log.partial).toBe('z')
 })
 
 test('a search finds the lines that come later, and those of a new file alone', () => {

@@ -23,6 +23,9 @@ export function levelOf(line: string): Level {
 /** A game that runs for days must not fill the memory: beyond this the older half of the log goes. */
 const mostLines = 600_000
 
+/** A line of millions of letters would hold up the page: what is longer goes on in the next one. */
+const longestLine = 10_000
+
 /** The lines of a log while it grows. Growing costs only what is new. */
 export class LogText {
   lines: string[] = []
@@ -35,9 +38,17 @@ export class LogText {
       this.partial = ''
     }
     const pieces = (this.partial + content).split('\n')
-    this.partial = pieces.pop()!
-    for (const line of pieces) this.lines.push(line)
+    const last = pieces.pop()!
+    for (const line of pieces) this.lines.push(this.fold(line))
+    this.partial = this.fold(last)
     if (this.lines.length > mostLines) this.lines = this.lines.slice(-mostLines / 2)
+  }
+
+  /** Adds all but the end of a line that is too long, and returns that end. */
+  private fold(line: string) {
+    let start = 0
+    for (; line.length - start > longestLine; start += longestLine) this.lines.push(line.slice(start, start + longestLine))
+    return line.slice(start)
   }
 }
 
