@@ -61,6 +61,8 @@ bool is_executable(const std::filesystem::path&);  // a file that may be run
 
 // Whether a program that lies below the folder is running, whoever started it.
 bool runs_from(const std::filesystem::path& folder);
+// Whether a program of that name works in the folder, whoever started it.
+bool runs_in(const std::filesystem::path& folder, std::string_view program);
 
 // A text typed by the user, as the shell would run it.
 Command shell_command(std::string text);

@@ -24,6 +24,8 @@ extern "C" {
 }
 
 namespace base {
+
+namespace fs = std::filesystem;
 namespace {
 
 using Clock = std::chrono::steady_clock;
@@ -272,17 +274,32 @@ bool is_executable(const std::filesystem::path& path) {
     return std::filesystem::is_regular_file(path, error) && ::access(path.c_str(), X_OK) == 0;
 }
 
-bool runs_from(const std::filesystem::path& folder) {
+// Of each process that the user may look into: `fits(its program, its folder)`.
+template <class Fits>
+static bool any_process(Fits fits) {
     std::error_code error;
-    const auto real = std::filesystem::canonical(folder, error);
-    if (error) return false;
-    for (std::filesystem::directory_iterator process("/proc", error), end; !error && process != end;
-         process.increment(error)) {
+    for (fs::directory_iterator process("/proc", error), end; !error && process != end; process.increment(error)) {
         std::error_code not_ours;
-        const auto program = std::filesystem::read_symlink(process->path() / "exe", not_ours);
-        if (program.native().starts_with(real.native() + '/')) return true;
+        const fs::path program = fs::read_symlink(process->path() / "exe", not_ours);
+        if (!not_ours && fits(program, fs::read_symlink(process->path() / "cwd", not_ours))) return true;
     }
     return false;
+}
+
+bool runs_from(const fs::path& folder) {
+    std::error_code error;
+    const fs::path real = fs::canonical(folder, error);
+    return !error && any_process([&](const fs::path& program, const fs::path&) {
+        return program.native().starts_with(real.native() + '/');
+    });
+}
+
+bool runs_in(const fs::path& folder, std::string_view name) {
+    std::error_code error;
+    const fs::path real = fs::canonical(folder, error);
+    return !error && any_process([&](const fs::path& program, const fs::path& current) {
+        return current == real && program.filename() == name;
+    });
 }
 
 Command shell_command(std::string text) { return {{"/bin/sh", "-c", std::move(text)}}; }

@@ -126,8 +126,10 @@ TEST_CASE("it can be told whether a program of a folder runs") {
     const base::PrivateFolder folder(base::fs::temp_directory_path());
     base::fs::copy_file("/bin/sleep", folder.path() / "sleep");
     CHECK(!base::runs_from(folder.path()));
-    Process process({{folder.path() / "sleep", "60"}});
+    Process process({{folder.path() / "sleep", "60"}, folder.path()});
     CHECK(base::runs_from(folder.path()));
+    CHECK(base::runs_in(folder.path(), "sleep"));
+    CHECK(!base::runs_in(folder.path(), "java"));
     process.kill();
     process.wait();
     CHECK(!base::runs_from(folder.path()));

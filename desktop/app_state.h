@@ -3,6 +3,7 @@
 
 #include "Vornick-core/launcher.h"
 #include "Vornick-core/sign_in.h"
+#include "base/process.h"
 #include "base/threads.h"
 #include "desktop/background.h"
 #include "desktop/discord.h"
@@ -33,7 +34,11 @@ struct AppState {
     // Whether an instance must be left alone: it is launched or played, or an operation works on it.
     bool in_use(const std::string& instance_id) {
         const bool plays = running.lock()->contains(instance_id);
-        return plays || operations.under_way(instance_id);
+        return plays || operations.under_way(instance_id) || outlived_launcher(instance_id);
+    }
+    // Whether a game that an earlier launcher started still runs.
+    bool outlived_launcher(const std::string& instance_id) const {
+        return base::runs_in(launcher.paths.instance_game_dir(instance_id), "java");
     }
 };
 

@@ -142,10 +142,14 @@ json::Fields ExitInfo::json_fields() {
     return {"ExitInfo", fields};
 }
 
+static std::runtime_error already_running(const std::string& instance_id) {
+    return std::runtime_error("'" + instance_id + "' is already running");
+}
+
 void launch(AppState& state, const std::string& instance_id, std::optional<QuickPlay> quick_play) {
-    if (!state.running.lock()->insert(instance_id).second)
-        throw std::runtime_error("'" + instance_id + "' is already running");
+    if (!state.running.lock()->insert(instance_id).second) throw already_running(instance_id);
     try {
+        if (state.outlived_launcher(instance_id)) throw already_running(instance_id);
         const auto launch = std::make_shared<Launch>(state, instance_id, std::move(quick_play));
         state.background.start([launch](std::stop_token quitting) { launch->run(quitting); });
     } catch (...) {

@@ -3,12 +3,13 @@ import assert from 'node:assert/strict'
 import fs from 'node:fs'
 import path from 'node:path'
 import { test } from 'node:test'
-import { startLauncher, startServices, until } from './launcher.mjs'
+import { startDesktop, startLauncher, startServices, until } from './launcher.mjs'
 
-test('the launcher can quit during a game, which goes on', async (t) => {
+test('the launcher can quit during a game, which goes on and is left alone by the next launcher', async (t) => {
   // Without a UTF-8 locale, Java would not find a folder with such a name as the data folder has here.
   const env = { JAVA_TOOL_OPTIONS: '-Dgame.stays=true', LC_ALL: 'C' }
-  const app = await startLauncher(t, { services: await startServices(t), env })
+  const desktop = await startDesktop(t, { services: await startServices(t), env })
+  const app = await startLauncher(t, { desktop })
   await app.call('add_offline_account', { username: 'Player' })
   const loader = { loader: 'vanilla', loaderVersion: 'stable' }
   const { id } = await app.call('create_custom_instance', { name: 'My game', minecraftVersion: '1.20.1', ...loader })
@@ -25,5 +26,10 @@ test('the launcher can quit during a game, which goes on', async (t) => {
   app.call('window_close').catch(() => {})
   await until('the play time', () => JSON.parse(fs.readFileSync(path.join(folder, 'instance.json'))).playtime_seconds >= 1)
   assert.equal(await findGame(), game)
+
+  await app.quit()
+  const next = await startLauncher(t, { desktop })
+  await assert.rejects(next.call('launch', { instanceId: id }), /already running/)
+  await assert.rejects(next.call('delete_instance', { instanceId: id }))
   process.kill(game, 'SIGKILL')
 })
