@@ -1,4 +1,4 @@
-import { FolderPlus, LayoutGrid, Plus, Rows3, Search, Sparkles, X } from 'lucide-react'
+import { FolderPlus, LayoutGrid, Plus, Rows3, Sparkles, X } from 'lucide-react'
 import { useMemo, useState, type KeyboardEvent } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Instance, InstanceFolder } from '../../native/records'
@@ -44,7 +44,6 @@ export function InstancesView(props: InstancesViewProps) {
   const { onSaveInstance, onSelect, onOpenSettings } = props
   const t = useTranslate()
   const [compact, setCompact] = useCompactMode()
-  const [search, setSearch] = useState('')
   const [chosenTag, setTag] = useState<string | null>(null)
   const [menu, setMenu] = useState<{ id: string; anchor: Anchor } | null>(null)
   const [renaming, setRenaming] = useState<string | null>(null)
@@ -70,7 +69,7 @@ export function InstancesView(props: InstancesViewProps) {
   const instances = props.showFeatured ? props.instances : props.instances.filter(instance => !instance.featured)
   const tags = allTags(instances)
   const tag = tags.find(one => one === chosenTag) ?? null // it may have gone with its last instance
-  const sections = arrange(instances, folders, { tag, search })
+  const sections = arrange(instances, folders, tag)
   const find = (id: string | null) => instances.find(instance => instance.id === id)
 
   const changeFolder = (id: string, fields: Partial<InstanceFolder>) =>
@@ -144,7 +143,7 @@ export function InstancesView(props: InstancesViewProps) {
   return (
     <View
       title={t('instances.title')}
-      actions={<Toolbar {...{ search, setSearch, compact, setCompact, onAdd }} onAddFolder={addFolder} />}
+      actions={<Toolbar {...{ compact, setCompact, onAdd }} onAddFolder={addFolder} />}
     >
       <div className="flex min-h-full flex-col gap-6 pt-1" onKeyDown={press} onDragOver={leaveSections}>
         {tags.length > 0 && (
@@ -197,7 +196,7 @@ export function InstancesView(props: InstancesViewProps) {
             key={folder.id}
             folder={folder}
             count={inside.length}
-            open={!folder.collapsed || search !== ''}
+            open={!folder.collapsed}
             target={isTarget(folder.id)}
             dropProps={sectionProps(folder.id)}
             renaming={folder.id === renaming}
@@ -245,28 +244,16 @@ export function InstancesView(props: InstancesViewProps) {
 }
 
 interface ToolbarProps {
-  search: string
-  setSearch: (text: string) => void
   compact: boolean
   setCompact: (compact: boolean) => void
   onAddFolder: () => void
   onAdd: () => void
 }
 
-function Toolbar({ search, setSearch, compact, setCompact, onAddFolder, onAdd }: ToolbarProps) {
+function Toolbar({ compact, setCompact, onAddFolder, onAdd }: ToolbarProps) {
   const t = useTranslate()
   return (
     <>
-      <label className="relative w-44 min-w-0">
-        <Search className="pointer-events-none absolute top-2 left-2.5 size-4 text-muted" />
-        <input
-          type="search"
-          value={search}
-          onChange={event => setSearch(event.target.value)}
-          placeholder={t('common.search')}
-          className="field w-full pl-8!"
-        />
-      </label>
       <SegmentedControl
         value={compact ? 'compact' : 'grid'}
         onChange={id => setCompact(id === 'compact')}

@@ -14,11 +14,10 @@ const instances = [
 ]
 
 test.each([
-  ['everything', {}, 'Official | Zeta Alpha Gamma | f: Beta | g:'],
-  ['a tag; folders without a match stay', { tag: 'coop' }, '| Gamma | f: Beta | g:'],
-  ['a search; folders without a match go', { search: ' ALPH' }, '| Alpha'],
-])('shows %s', (_, filter, expected) => {
-  const all = arrange(instances, [folder('f'), folder('g')], { tag: null, search: '', ...filter })
+  ['everything', null, 'Official | Zeta Alpha Gamma | f: Beta | g:'],
+  ['a tag; folders without a match stay', 'coop', '| Gamma | f: Beta | g:'],
+])('shows %s', (_, tag, expected) => {
+  const all = arrange(instances, [folder('f'), folder('g')], tag)
   const names = (list: { name: string }[]) => list.map(one => one.name).join(' ')
   const folders = all.folders.map(section => `${section.folder.name}: ${names(section.instances)}`.trim())
   expect([names(all.featured), names(all.unfiled), ...folders].join(' | ').trim()).toBe(expected)

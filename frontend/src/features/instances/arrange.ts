@@ -1,10 +1,5 @@
 import type { Instance, InstanceFolder } from '../../native/records'
 
-export interface Filter {
-  tag: string | null
-  search: string
-}
-
 export const allTags = (instances: Instance[]) => [...new Set(instances.flatMap(instance => instance.tags))].sort()
 
 const pinnedFirst = (instances: Instance[]) => [
@@ -12,20 +7,15 @@ const pinnedFirst = (instances: Instance[]) => [
   ...instances.filter(instance => !instance.pinned),
 ]
 
-/** Deals the instances that pass the filter to the sections of the view. The list comes sorted by name. */
-export function arrange(instances: Instance[], folders: InstanceFolder[], { tag, search }: Filter) {
-  const wanted = search.trim().toLocaleLowerCase()
-  const passing = instances.filter(
-    ({ name, tags }) => (tag === null || tags.includes(tag)) && name.toLocaleLowerCase().includes(wanted),
-  )
+/** Deals the instances, all or those with a tag, to the sections of the view. The list comes sorted by name. */
+export function arrange(instances: Instance[], folders: InstanceFolder[], tag: string | null) {
+  const passing = instances.filter(({ tags }) => tag === null || tags.includes(tag))
   const own = pinnedFirst(passing.filter(instance => !instance.featured))
   const known = new Set(folders.map(folder => folder.id))
   return {
     featured: passing.filter(instance => instance.featured),
     unfiled: own.filter(({ folder_id }) => folder_id === null || !known.has(folder_id)),
-    folders: folders
-      .map(folder => ({ folder, instances: own.filter(instance => instance.folder_id === folder.id) }))
-      .filter(section => section.instances.length > 0 || wanted === ''),
+    folders: folders.map(folder => ({ folder, instances: own.filter(instance => instance.folder_id === folder.id) })),
   }
 }
 
