@@ -1,8 +1,16 @@
 // Stands in for the launcher's window while the page is developed in a browser (`npm run dev`). It answers what the
 // present views ask. The address can vary it: ?theme=ambrel-light, ?empty, ?many=300, ?log=200000, ?slow, ?no-microsoft.
 import type { Commands, Events } from '../src/native/commands'
-import type { AccountStore, Instance, LaunchStage } from '../src/native/records'
+import type { AccountStore, Instance, JavaInstall, LaunchStage } from '../src/native/records'
 import { accounts as someAccounts, instance, manyInstances, instances as someInstances, log as someLog, settings as someSettings } from './fixtures'
+
+const runtimes: JavaInstall[] = [21, 17].map(major => ({
+  path: `/runtimes/temurin-${major}/bin/java`,
+  major,
+  version: `${major}.0.5`,
+  kind: 'bundled',
+  label: `Bundled Java ${major}`,
+}))
 
 const wish = new URLSearchParams(location.search)
 const wait = (time: number) => new Promise(done => setTimeout(done, time))
@@ -99,15 +107,10 @@ const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => 
     minecraftVersion === '1.7.10' ? [] : ['0.16.9', '0.16.8', '0.16.0-beta.1'].map(version => ({ version, stable: !version.includes('beta') })),
   supported_loaders: ({ minecraftVersion }) =>
     minecraftVersion === '1.7.10' ? ['vanilla', 'forge'] : ['vanilla', 'fabric', 'quilt', 'forge', 'neoforge'],
+  list_java_runtimes: () => runtimes,
   java_info: () => ({
     system: null,
-    runtimes: [21, 17].map(major => ({
-      path: `/runtimes/temurin-${major}/bin/java`,
-      major,
-      version: `${major}.0.5`,
-      kind: 'bundled',
-      label: `Bundled Java ${major}`,
-    })),
+    runtimes,
     required_major: 21,
     policy: 'auto',
     custom_path: null,

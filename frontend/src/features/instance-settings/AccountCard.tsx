@@ -4,8 +4,8 @@ import type { Account } from '../../native/records'
 import { FormField } from '../../ui/fields'
 import { SectionCard } from '../../ui/layout'
 import { SelectMenu } from '../../ui/SelectMenu'
+import { Warning } from '../../ui/Warning'
 import type { CardProps } from './InstanceSettingsView'
-import { Warning } from './Warning'
 
 export function AccountCard({ instance, accounts, onSaveInstance }: CardProps & { accounts: Account[] }) {
   const t = useTranslate()

@@ -6,8 +6,8 @@ import { useNative } from '../../state/useNative'
 import { FormField } from '../../ui/fields'
 import { SectionCard } from '../../ui/layout'
 import { SelectMenu } from '../../ui/SelectMenu'
+import { Warning } from '../../ui/Warning'
 import type { CardProps } from './InstanceSettingsView'
-import { Warning } from './Warning'
 
 interface JoinTargets {
   worlds: WorldInfo[]

@@ -12,8 +12,7 @@ import { jvmPresets, matchingPreset } from './jvmPresets'
 
 export function JavaCard({ instance, onSaveInstance }: CardProps) {
   const t = useTranslate()
-  const java = useNative('java', () => call('java_info', { instanceId: instance.id }))
-  const runtimes = java.value?.runtimes ?? []
+  const runtimes = useNative('java-runtimes', () => call('list_java_runtimes'))
   return (
     <SectionCard
       title={t('instanceSettings.java.title')}
@@ -35,9 +34,9 @@ export function JavaCard({ instance, onSaveInstance }: CardProps) {
           />
         </FormField>
       )}
-      {runtimes.length > 0 && (
+      {runtimes.value && runtimes.value.length > 0 && (
         <FormField label={t('instanceSettings.java.downloaded')}>
-          <RuntimeList runtimes={runtimes} onChanged={java.reload} />
+          <RuntimeList runtimes={runtimes.value} onChanged={runtimes.reload} />
         </FormField>
       )}
     </SectionCard>

@@ -1,5 +1,4 @@
-import { TriangleAlert } from 'lucide-react'
-import { useEffect, useState, type ReactNode } from 'react'
+import { useEffect, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { McVersion, PageLoader } from '../../native/records'
 import { call } from '../../native/transport'
@@ -7,6 +6,7 @@ import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
 import { FormField } from '../../ui/fields'
 import { SelectMenu } from '../../ui/SelectMenu'
+import { Warning } from '../../ui/Warning'
 
 /** Whether the chosen combination can be installed. */
 export type VersionStatus = 'ok' | 'checking' | 'error' | 'unavailable'
@@ -133,13 +133,6 @@ export function VersionPicker({ loader, mc, setMc, loaderVersion, setLoaderVersi
     </>
   )
 }
-
-const Warning = ({ children }: { children: ReactNode }) => (
-  <div role="alert" className="reveal-down mt-1 flex gap-2 text-xs text-warn">
-    <TriangleAlert className="mt-px size-4 shrink-0" />
-    {children}
-  </div>
-)
 
 interface SmallSwitchProps {
   on?: boolean
