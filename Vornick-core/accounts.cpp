@@ -56,8 +56,7 @@ std::string offline_uuid(std::string_view name) {
     return *base::parse_uuid(digits);
 }
 
-Accounts::Accounts(const std::filesystem::path& data_root)
-    : file_(data_root / "accounts.json"), sessions_(data_root / "msa_accounts.json") {}
+Accounts::Accounts(const Paths& paths) : file_(paths.accounts_file()), sessions_(paths.msa_db_file()) {}
 
 AccountStore Accounts::list() const {
     const std::lock_guard lock(mutex_);

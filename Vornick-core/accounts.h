@@ -2,6 +2,7 @@
 // "msa_accounts.json" under the same uuid.
 #pragma once
 
+#include "Vornick-core/paths.h"
 #include "base/json.h"
 #include "tillvane/msa_account.h"
 
@@ -46,7 +47,7 @@ std::span<const std::string_view> json_names(AccountStatus);
 // Both files. May be used from several threads.
 class Accounts {
 public:
-    explicit Accounts(const std::filesystem::path& data_root);
+    explicit Accounts(const Paths&);
 
     AccountStore list() const;
 

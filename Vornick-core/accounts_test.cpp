@@ -22,7 +22,7 @@ const std::string token_path = "/ms-login/consumers/oauth2/v2.0/token";
 
 struct Folder {
     base::PrivateFolder folder{std::filesystem::temp_directory_path()};
-    Accounts accounts{folder.path()};
+    Accounts accounts{Paths(folder.path())};
 
     std::filesystem::path file() const { return folder.path() / "accounts.json"; }
     std::string text() const { return base::read_file(file()); }

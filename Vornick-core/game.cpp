@@ -25,8 +25,6 @@ struct ProgressHandler : Handler {
     const OnProgress& progress;
 };
 
-bool is_set(const std::optional<std::string>& text) { return text && !base::trim(*text).empty(); }
-
 moj::JavaChoice choose_java(const Paths& paths, const Instance& instance, const LauncherSettings& settings,
                             const std::stop_token& stop) {
     if (is_set(instance.java_path)) return fs::path(*instance.java_path);
@@ -51,7 +49,7 @@ moj::Installer game_installer(const Paths& paths, const Instance& instance, cons
     installer.runtimes = paths.jvm_dir();
     installer.game_folder = paths.instance_game_dir(instance.id);
     installer.launcher_name = "VornickLauncher";
-    installer.launcher_version = "0.7.0";
+    installer.launcher_version = VORNICK_VERSION;
     if (const auto window = instance.resolution ? instance.resolution : settings.default_resolution)
         installer.window = {(*window)[0], (*window)[1]};
     return installer;

@@ -67,7 +67,7 @@ std::optional<std::string> fetch(const std::string& address, std::stop_token sto
     try {
         if (address.starts_with("http://") || address.starts_with("https://")) {
             http::Response reply = http::send({.url = address,
-                                               .user_agent = "VornickLauncher/0.7.0",
+                                               .user_agent = "VornickLauncher/" VORNICK_VERSION,
                                                .connect_limit = 10s,
                                                .total_limit = 30s,
                                                .max_body = size_limit},

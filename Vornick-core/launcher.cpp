@@ -2,7 +2,6 @@
 
 #include "Vornick-core/error.h"
 #include "base/services.h"
-#include "base/text.h"
 
 #include <array>
 
@@ -73,7 +72,7 @@ std::string Launcher::cf_key() const {
     try {
         const auto key = settings().curseforge_api_key;
         const auto text = key ? key->text() : std::nullopt;
-        if (text && !base::trim(*text).empty()) return *text;
+        if (is_set(text)) return *text;
     } catch (const CoreError&) {
         // Without readable settings the deployment's key serves.
     }

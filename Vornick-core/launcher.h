@@ -17,7 +17,7 @@ namespace Vornick_core {
 
 class Launcher {
 public:
-    Launcher(const fs::path& root) : paths(root), instances(paths), accounts(root) {}
+    Launcher(const fs::path& root) : paths(root), instances(paths), accounts(paths) {}
 
     const Paths paths;
     InstanceManager instances;

@@ -23,7 +23,7 @@ TEST_CASE("a log is uploaded without tokens, and a refusal is told") {
     base::use_services(server.services());
     const base::PrivateFolder folder(fs::temp_directory_path());
     const fs::path log = folder.path() / "latest.log";
-    Accounts accounts(folder.path());
+    Accounts accounts{Paths(folder.path())};
     accounts.add_microsoft({"app", "the refresh", "the access", offline_uuid("P"), "P", ""});
     const auto failure = [&]() -> std::string {
         try {

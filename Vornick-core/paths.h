@@ -20,6 +20,7 @@ public:
 
     const fs::path& root() const { return root_; }
     fs::path settings_file() const { return root_ / "settings.json"; }
+    fs::path accounts_file() const { return root_ / "accounts.json"; }
     fs::path msa_db_file() const { return root_ / "msa_accounts.json"; }
     fs::path image_cache_dir() const { return root_ / "image-cache"; }
 

@@ -2,6 +2,7 @@
 
 #include "base/folders.h"
 #include "base/secrets.h"
+#include "base/text.h"
 
 namespace Vornick_core {
 
@@ -10,6 +11,8 @@ std::optional<std::string> Secret::text() const { return base::reveal(stored); }
 void Secret::protect() {
     if (text() == stored) stored = base::protect(stored);
 }
+
+bool is_set(const std::optional<std::string>& text) { return text && !base::trim(*text).empty(); }
 
 std::optional<std::string> default_download_dir() {
     const auto folder = base::downloads();

@@ -32,6 +32,9 @@ struct InstanceFolder {
     bool operator==(const InstanceFolder&) const = default;
 };
 
+// An optional text that holds nothing but blanks counts as not set.
+bool is_set(const std::optional<std::string>&);
+
 std::optional<std::string> default_download_dir();
 std::vector<std::string> default_download_folders();
 

@@ -91,13 +91,4 @@ std::string random_bytes(std::size_t count) {
     return bytes;
 }
 
-std::string random_uuid() {
-    std::string bytes = random_bytes(16);
-    bytes[6] = static_cast<char>((bytes[6] & 0x0f) | 0x40);
-    bytes[8] = static_cast<char>((bytes[8] & 0x3f) | 0x80);
-    std::string text = hex(bytes);
-    for (const std::size_t hyphen : {8, 13, 18, 23}) text.insert(hyphen, 1, '-');
-    return text;
-}
-
 }  // namespace base

@@ -32,6 +32,5 @@ std::string base64(std::string_view bytes);
 std::optional<std::string> from_base64(std::string_view text);  // also the form for URLs; "=" at the end may be missing
 
 std::string random_bytes(std::size_t count);  // fit for keys
-std::string random_uuid();                    // version 4, with hyphens
 
 }  // namespace base

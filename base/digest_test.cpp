@@ -2,8 +2,6 @@
 
 #include <doctest/doctest.h>
 
-#include <regex>
-
 using namespace base;
 using namespace std::literals;
 
@@ -38,10 +36,4 @@ TEST_CASE("Base64 both ways") {
     }
     CHECK(from_base64("-_8") == "\xfb\xff");
     for (const char* wrong : {"YQ!i", "Y", "YQBi YQBi"}) CHECK(!from_base64(wrong));
-}
-
-TEST_CASE("random identifiers") {
-    CHECK(std::regex_match(random_uuid(),
-                           std::regex("[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}")));
-    CHECK(random_uuid() != random_uuid());
 }

@@ -1,15 +1,15 @@
 #include "base/keyring.h"
 
 #include "base/digest.h"
+#include "base/threads.h"
 
 #include <chrono>
-#include <condition_variable>
 #include <cstdlib>
 #include <filesystem>
 #include <memory>
 #include <mutex>
 #include <stdexcept>
-#include <thread>
+#include <stop_token>
 
 #include <libsecret/secret.h>
 
@@ -31,13 +31,8 @@ const SecretSchema* schema() {
 template <class Call>
 auto limited(std::chrono::seconds limit, Call call) {
     const std::unique_ptr<GCancellable, decltype(&g_object_unref)> cancellable(g_cancellable_new(), g_object_unref);
-    const std::jthread timer([&](std::stop_token finished) {
-        std::mutex mutex;
-        std::unique_lock lock(mutex);
-        std::condition_variable_any never;
-        never.wait_for(lock, finished, limit, [] { return false; });
-        if (!finished.stop_requested()) g_cancellable_cancel(cancellable.get());
-    });
+    const TimeLimit time(limit);
+    const std::stop_callback give_up(time.token(), [&] { g_cancellable_cancel(cancellable.get()); });
     GError* error = nullptr;
     auto result = call(cancellable.get(), &error);
     if (!error) return result;

@@ -10,4 +10,6 @@ namespace base {
 // is the one form that records hold: lower case, 8-4-4-4-12.
 std::optional<std::string> parse_uuid(std::string_view);
 
+std::string random_uuid();  // version 4
+
 }  // namespace base

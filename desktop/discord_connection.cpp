@@ -1,6 +1,6 @@
 #include "desktop/discord_connection.h"
 
-#include "base/digest.h"
+#include "base/uuid.h"
 
 #include <array>
 #include <cstdlib>

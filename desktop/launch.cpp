@@ -3,7 +3,6 @@
 #include "Vornick-core/error.h"
 #include "Vornick-core/launch.h"
 #include "base/cancelled.h"
-#include "base/text.h"
 #include "desktop/app_state.h"
 #include "desktop/calls/launch.h"
 
@@ -53,7 +52,6 @@ private:
             if (is_set(instance.post_exit_command)) settings_.post_exit_command = instance.post_exit_command;
         } catch (const std::exception&) {}  // likewise
     }
-    static bool is_set(const std::optional<std::string>& command) { return command && !base::trim(*command).empty(); }
 
     ExitInfo prepare_and_play() {
         const std::stop_callback on_quit(quitting_, [this] {

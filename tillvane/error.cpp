@@ -1,5 +1,8 @@
 #include "tillvane/error.h"
 
+#include "base/file.h"
+#include "base/names.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -37,6 +40,16 @@ std::string in_quotes(std::string_view text) {
 
 Internal::Internal(std::string_view error, std::string_view origin)
     : Error("Internal { error: " + in_quotes(error) + ", origin: " + in_quotes(origin) + " }") {}
+
+void rethrow_as_error() {
+    try {
+        throw;
+    } catch (const base::FileError& error) {
+        throw Internal(error.what(), error.path().string());
+    } catch (const std::filesystem::filesystem_error& error) {
+        throw Internal(error.code().message(), error.path1().string());
+    } catch (const base::UnsafePath& error) { throw Internal(error.what(), error.path); }
+}
 
 DownloadFailed::DownloadFailed(std::vector<download::EntryError> failed)
     : Error(form(failed)), failed(std::move(failed)) {}

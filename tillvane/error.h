@@ -23,6 +23,10 @@ struct Internal : Error {
     Internal(std::string_view error, std::string_view origin);
 };
 
+// The border of this library, for `catch (...)`: failures of files and paths become Internal, all else passes
+// unchanged.
+[[noreturn]] void rethrow_as_error();
+
 struct DownloadFailed : Error {
     explicit DownloadFailed(std::vector<download::EntryError> failed);
     std::vector<download::EntryError> failed;

@@ -2,6 +2,7 @@
 
 #include "base/http.h"
 #include "base/services.h"
+#include "tillvane/download.h"
 
 #include <array>
 
@@ -59,8 +60,9 @@ Api::Api(ApiKind kind) : base_(base::service(id_prefix(kind))) {}
 std::string Api::get(const std::string& path, std::stop_token stop) const {
     const std::string url = base_ + path;
     try {
-        http::Response response =
-            http::send({.url = url, .headers = {{"accept", "application/json"}}, .user_agent = "tillvane/0.7.0"}, stop);
+        http::Response response = http::send(
+            {.url = url, .headers = {{"accept", "application/json"}}, .user_agent = std::string(download::user_agent)},
+            stop);
         if (response.status >= 400) throw RequestError(url + " -> " + http::reason(response.status), response.status);
         return std::move(response.body);
     } catch (const http::Error& error) { throw RequestError(url + ": " + error.what(), 0); }

@@ -129,10 +129,6 @@ Game Installer::install_dyn(Handler& handler, std::stop_token stop) try {
         *folder = fs::absolute(*folder);
     base::create_folders(absolute.game_folder);
     return Installation(absolute, handler, std::move(stop)).run();
-} catch (const base::FileError& error) {
-    throw Internal(error.what(), error.path().string());
-} catch (const fs::filesystem_error& error) {
-    throw Internal(error.code().message(), error.path1().string());
-} catch (const base::UnsafePath& error) { throw Internal(error.what(), error.path); }
+} catch (...) { rethrow_as_error(); }
 
 }  // namespace tillvane::moj

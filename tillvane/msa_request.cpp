@@ -1,9 +1,11 @@
 #include "tillvane/msa_request.h"
 
+#include "tillvane/download.h"
+
 namespace tillvane::msa {
 
 http::Response exchange(http::Request request, std::stop_token stop) {
-    request.user_agent = "tillvane/0.7.0";
+    request.user_agent = download::user_agent;
     request.connect_limit = std::chrono::seconds(8);  // somebody waits to play, perhaps without network
     try {
         return http::send(request, stop);
