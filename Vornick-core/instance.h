@@ -1,10 +1,10 @@
 // One installed game: the record "instance.json" of its folder. The page holds the same record.
 #pragma once
 
-#include "Vornick-core/loader.h"
-#include "Vornick-core/pack_source.h"
-#include "Vornick-core/quick_play.h"
-#include "Vornick-core/share.h"
+#include "Vornick-core/launch/loader.h"
+#include "Vornick-core/launch/quick_play.h"
+#include "Vornick-core/packs/pack_source.h"
+#include "Vornick-core/packs/share.h"
 #include "base/json.h"
 #include "base/time.h"
 

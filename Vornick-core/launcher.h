@@ -1,7 +1,7 @@
 // The core as the commands reach it. One object lives as long as the process; all threads use it by reference.
 #pragma once
 
-#include "Vornick-core/accounts.h"
+#include "Vornick-core/accounts/accounts.h"
 #include "Vornick-core/instance_manager.h"
 #include "Vornick-core/paths.h"
 #include "Vornick-core/settings.h"

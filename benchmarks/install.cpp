@@ -5,8 +5,8 @@
 #include "base/services.h"
 #include "testing/game_services.h"
 #include "tillvane/files.h"
-#include "tillvane/installer.h"
-#include "tillvane/mojang.h"
+#include "tillvane/moj/installer.h"
+#include "tillvane/moj/mojang.h"
 #include "tillvane/version.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 // What commands and operations share for as long as the launcher runs.
 #pragma once
 
+#include "Vornick-core/accounts/sign_in.h"
 #include "Vornick-core/launcher.h"
-#include "Vornick-core/sign_in.h"
 #include "base/process.h"
 #include "base/threads.h"
 #include "desktop/background.h"

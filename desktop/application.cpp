@@ -1,15 +1,15 @@
 #include "desktop/application.h"
 
 #include "Vornick-core/error.h"
-#include "Vornick-core/featured.h"
+#include "Vornick-core/online/featured.h"
 #include "base/folders.h"
 #include "base/services.h"
 #include "desktop/app_state.h"
 #include "desktop/desktop_entry.h"
-#include "desktop/main_thread.h"
-#include "desktop/page_files.h"
-#include "desktop/tray.h"
-#include "desktop/window.h"
+#include "desktop/window/main_thread.h"
+#include "desktop/window/page_files.h"
+#include "desktop/window/tray.h"
+#include "desktop/window/window.h"
 
 #include <algorithm>
 #include <clocale>

@@ -1,7 +1,7 @@
 #include "desktop/launch.h"
 
 #include "Vornick-core/error.h"
-#include "Vornick-core/launch.h"
+#include "Vornick-core/launch/launch.h"
 #include "base/cancelled.h"
 #include "desktop/app_state.h"
 #include "desktop/calls/launch.h"

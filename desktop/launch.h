@@ -1,7 +1,7 @@
 // An instance's game from the click to its end.
 #pragma once
 
-#include "Vornick-core/quick_play.h"
+#include "Vornick-core/launch/quick_play.h"
 #include "base/json.h"
 
 #include <cstdint>

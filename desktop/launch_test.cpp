@@ -1,6 +1,6 @@
 #include "desktop/launch.h"
 
-#include "Vornick-core/launch.h"
+#include "Vornick-core/launch/launch.h"
 #include "base/services.h"
 #include "desktop/test_page.h"
 #include "testing/loader_services.h"

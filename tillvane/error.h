@@ -1,7 +1,7 @@
 // Failures of an installation.
 #pragma once
 
-#include "tillvane/download.h"
+#include "tillvane/download/download.h"
 
 #include <filesystem>
 #include <stdexcept>

@@ -2,7 +2,7 @@
 // handler serves all layers.
 #pragma once
 
-#include "tillvane/download.h"
+#include "tillvane/download/download.h"
 
 #include <cstdint>
 #include <filesystem>

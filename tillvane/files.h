@@ -3,7 +3,7 @@
 
 #include "base/file.h"
 #include "base/json.h"
-#include "tillvane/download.h"
+#include "tillvane/download/download.h"
 #include "tillvane/error.h"
 #include "tillvane/schema.h"
 

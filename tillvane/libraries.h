@@ -1,7 +1,7 @@
 // The libraries of a version: what goes on the class path, and archives of native code to unpack.
 #pragma once
 
-#include "tillvane/download.h"
+#include "tillvane/download/download.h"
 #include "tillvane/version.h"
 
 #include <filesystem>

@@ -1,7 +1,7 @@
 #include "tillvane/schema.h"
 
-#include "tillvane/maven.h"
-#include "tillvane/mojang.h"
+#include "tillvane/maven/maven.h"
+#include "tillvane/moj/mojang.h"
 
 #include <doctest/doctest.h>
 

@@ -4,7 +4,7 @@
 // than an empty one.
 #pragma once
 
-#include "tillvane/maven.h"
+#include "tillvane/maven/maven.h"
 #include "tillvane/schema.h"
 
 #include <cstdint>

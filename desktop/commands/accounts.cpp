@@ -1,8 +1,8 @@
 #include "desktop/calls/accounts.h"
 #include "desktop/app_state.h"
 #include "desktop/commands/all.h"
-#include "desktop/main_thread.h"
-#include "desktop/sign_in_window.h"
+#include "desktop/window/main_thread.h"
+#include "desktop/window/sign_in_window.h"
 
 namespace desktop {
 

@@ -1,12 +1,12 @@
 #include "desktop/calls/files.h"
 
 #include "Vornick-core/error.h"
-#include "Vornick-core/game_log.h"
+#include "Vornick-core/launch/game_log.h"
 #include "base/names.h"
 #include "base/process.h"
 #include "desktop/app_state.h"
 #include "desktop/commands/all.h"
-#include "desktop/page_scheme.h"
+#include "desktop/window/page_scheme.h"
 
 namespace desktop {
 

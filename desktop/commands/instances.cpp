@@ -1,6 +1,6 @@
 #include "desktop/calls/instances.h"
-#include "Vornick-core/featured.h"
-#include "Vornick-core/versions.h"
+#include "Vornick-core/online/featured.h"
+#include "Vornick-core/online/versions.h"
 #include "desktop/app_state.h"
 #include "desktop/calls/modpacks.h"
 #include "desktop/commands/all.h"

@@ -1,5 +1,5 @@
 #include "Vornick-core/error.h"
-#include "Vornick-core/java_report.h"
+#include "Vornick-core/launch/java_report.h"
 #include "desktop/app_state.h"
 #include "desktop/calls/app.h"
 #include "desktop/commands/all.h"

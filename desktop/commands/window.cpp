@@ -1,4 +1,4 @@
-#include "desktop/window.h"
+#include "desktop/window/window.h"
 
 #include "desktop/calls/window.h"
 #include "desktop/commands/all.h"

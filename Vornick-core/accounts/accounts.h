@@ -1,0 +1,86 @@
+// The players one can play as. Their list is in "accounts.json"; the tokens of those signed in with Microsoft are in
+// "msa_accounts.json" under the same uuid.
+#pragma once
+
+#include "Vornick-core/paths.h"
+#include "base/json.h"
+#include "tillvane/msa/account.h"
+
+#include <condition_variable>
+#include <filesystem>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <stop_token>
+#include <string>
+#include <vector>
+
+namespace Vornick_core {
+
+enum class AccountKind { offline, microsoft };
+std::span<const std::string_view> json_names(AccountKind);
+
+struct Account {
+    std::string id;
+    std::string username;
+    std::string uuid;
+    AccountKind kind = AccountKind::offline;
+    static json::Fields json_fields();
+};
+
+struct AccountStore {
+    std::vector<Account> accounts;
+    std::optional<std::string> selected;  // may name an account that is gone; the first one stands in
+    static json::Fields json_fields();
+
+    const Account* find(std::string_view id) const;
+    void upsert(Account);  // and selects it
+};
+
+// What the game makes of a player's name when nobody has signed in.
+std::string offline_uuid(std::string_view name);
+
+enum class AccountStatus { ok, needs_relogin, offline };
+std::span<const std::string_view> json_names(AccountStatus);
+
+// Both files. May be used from several threads.
+class Accounts {
+public:
+    explicit Accounts(const Paths&);
+
+    AccountStore list() const;
+
+    // Each answers the list as it then is.
+    AccountStore select(const std::string& id);  // an unknown id changes nothing
+    AccountStore add_offline(const std::string& username);
+    AccountStore add_microsoft(const tillvane::msa::Account&);
+    AccountStore remove(const std::string& id);
+
+    // The stored session of a player, renewed with Microsoft. A second call during a renewal shares its outcome, since
+    // a refresh token may be good for one use only. Throws SignInNeeded, AuthError or base::Cancelled.
+    tillvane::msa::Account refreshed_session(const std::string& uuid, std::stop_token = {});
+
+    // Whether the player could start the game; a network that is down speaks for nobody's session being over.
+    AccountStatus status(const std::string& id, std::stop_token = {});
+
+    // All that are on disk, for keeping them out of what leaves this machine.
+    std::vector<std::string> tokens() const;
+
+private:
+    struct Renewal;
+
+    AccountStore add(Account);
+    AccountStore read() const;
+    void write(const AccountStore&) const;
+    tillvane::msa::Account renew(const std::string& uuid, const std::stop_token&);
+
+    std::filesystem::path file_;
+    mutable std::mutex mutex_;  // held while accounts.json is read, changed and replaced
+    tillvane::msa::Database sessions_;
+    std::mutex renewals_mutex_;
+    std::condition_variable_any renewal_ended_;
+    std::map<std::string, std::shared_ptr<Renewal>> renewals_;  // those under way, by uuid
+};
+
+}  // namespace Vornick_core

@@ -1,0 +1,266 @@
+#include "Vornick-core/accounts/accounts.h"
+
+#include "Vornick-core/accounts/sign_in.h"
+#include "Vornick-core/error.h"
+#include "base/cancelled.h"
+#include "base/file.h"
+#include "base/services.h"
+#include "testing/sign_in_services.h"
+
+#include <doctest/doctest.h>
+
+#include <condition_variable>
+#include <latch>
+
+using namespace std::literals;
+using namespace Vornick_core;
+
+namespace {
+
+const std::string player = "853c80ef-3c37-49fd-aa49-938b674adae6";
+const std::string token_path = "/ms-login/consumers/oauth2/v2.0/token";
+
+struct Folder {
+    base::PrivateFolder folder{std::filesystem::temp_directory_path()};
+    Accounts accounts{Paths(folder.path())};
+
+    std::filesystem::path file() const { return folder.path() / "accounts.json"; }
+    std::string text() const { return base::read_file(file()); }
+};
+
+struct SignedIn : Folder {
+    testing::StandIn server;
+
+    SignedIn() {
+        testing::serve_sign_in(server);
+        base::use_services(server.services());
+        accounts.add_microsoft({"stand-in", "refresh-0", "", player, "PlayerOne", ""});
+    }
+    std::string failure() {
+        try {
+            accounts.refreshed_session(player);
+            return "none";
+        } catch (const CoreError& error) { return error.what(); }
+    }
+};
+
+// What a sign-in reports, as the page gets it.
+class Reports {
+public:
+    void operator()(const AuthEvent& event) {
+        const std::lock_guard lock(mutex_);
+        list_.push_back(json::to_text(event));
+        changed_.notify_all();
+    }
+    std::vector<std::string> wait_for(std::size_t count) {
+        std::unique_lock lock(mutex_);
+        REQUIRE(changed_.wait_for(lock, 20s, [&] { return list_.size() >= count; }));
+        return list_;
+    }
+
+private:
+    std::mutex mutex_;
+    std::condition_variable changed_;
+    std::vector<std::string> list_;
+};
+
+}  // namespace
+
+TEST_CASE("a player's offline uuid comes from the name") {
+    CHECK(offline_uuid("Notch") == "b50ad385-829d-3141-a216-7e7d7539ba7f");
+    CHECK(offline_uuid("ABCDEFGHIJKLMNOPQRST") == "3cc7753d-c9c6-3295-8bd1-a662d0f29fdb");
+}
+
+TEST_CASE("accounts are added, selected and removed") {
+    Folder f;
+    CHECK(f.accounts.list().accounts.empty());
+    CHECK(!f.accounts.select("nobody").selected);
+    CHECK(!std::filesystem::exists(f.file()));
+
+    const std::string notch = offline_uuid("Notch"), jeb = offline_uuid("jeb_");
+    f.accounts.add_offline("Notch");
+    f.accounts.add_offline("jeb_");
+    CHECK(f.accounts.add_offline("Notch").accounts.size() == 2);
+    CHECK(f.text() == R"({
+  "accounts": [
+    {
+      "id": "b50ad385-829d-3141-a216-7e7d7539ba7f",
+      "username": "Notch",
+      "uuid": "b50ad385-829d-3141-a216-7e7d7539ba7f",
+      "kind": "offline"
+    },
+    {
+      "id": ")" + jeb + R"(",
+      "username": "jeb_",
+      "uuid": ")" + jeb + R"(",
+      "kind": "offline"
+    }
+  ],
+  "selected": "b50ad385-829d-3141-a216-7e7d7539ba7f"
+})");
+
+    CHECK(f.accounts.select("nobody").selected == notch);
+    CHECK(f.accounts.select(jeb).selected == jeb);
+    CHECK(f.accounts.remove(jeb).selected == notch);
+    CHECK(!f.accounts.remove(notch).selected);
+    CHECK(f.text() == "{\n  \"accounts\": [],\n  \"selected\": null\n}");
+}
+
+TEST_CASE("an accounts file is completed when read, and one that cannot be understood is left alone") {
+    Folder f;
+    base::replace_file(f.file(), R"({"accounts":[{"id":"","username":"Notch","kind":"offline","more":1},
+        {"id":"m","username":"M","kind":"microsoft"}]})");
+    const AccountStore store = f.accounts.list();
+    CHECK(store.accounts[0].uuid == offline_uuid("Notch"));
+    CHECK(store.accounts[0].id == store.accounts[0].uuid);
+    CHECK(store.accounts[1].uuid == "");
+
+    const std::string broken = R"({"accounts":[{"id":"a","username":"a","kind":"Offline"}]})";
+    base::replace_file(f.file(), broken);
+    CHECK_THROWS_AS(f.accounts.add_offline("Notch"), SerializationError);
+    CHECK(f.text() == broken);
+}
+
+TEST_CASE("changes from several threads are all kept") {
+    Folder f;
+    {
+        std::vector<std::jthread> threads;
+        for (int i = 0; i < 8; ++i)
+            threads.emplace_back([&f, i] { f.accounts.add_offline("player" + std::to_string(i)); });
+    }
+    CHECK(f.accounts.list().accounts.size() == 8);
+}
+
+TEST_CASE("a refresh token is used once, however many ask at the same time") {
+    SignedIn f;
+    constexpr int count = 8;
+    std::latch all(count);
+    std::vector<std::string> names(count);
+    {
+        std::vector<std::jthread> threads;
+        for (std::string& name : names) {
+            threads.emplace_back([&] {
+                all.arrive_and_wait();
+                name = f.accounts.refreshed_session(player).username;
+            });
+        }
+    }
+    CHECK(names == std::vector<std::string>(count, "PlayerOne"));
+    CHECK(f.failure() == "none");
+}
+
+TEST_CASE("why a session cannot be renewed") {
+    SignedIn f;
+    const std::string expired = "Your Microsoft session has expired — please sign in again.";
+    const auto unreachable = [](const std::string& reason) {
+        return "authentication failed: Couldn't reach Microsoft to refresh your session (" + reason +
+               "). Check your connection and try again.";
+    };
+    const struct {
+        std::string path;
+        testing::Reply reply;
+        std::string failure;
+        AccountStatus status;
+    } cases[] = {
+        {token_path, {.status = 500}, unreachable("invalid status: 500"), AccountStatus::ok},
+        {"/mc-services/minecraft/profile", {.status = 404}, unreachable("does not own the game"), AccountStatus::ok},
+        {"/mc-services/minecraft/profile", {.status = 401}, expired, AccountStatus::needs_relogin},
+        {"/xbl-user/user/authenticate", {.status = 403}, expired, AccountStatus::needs_relogin},
+        {token_path,
+         {.body = R"({"error":"e","error_description":"d","trace_id":"t","correlation_id":"c"})", .status = 400},
+         expired,
+         AccountStatus::needs_relogin},
+    };
+    for (const auto& c : cases) {
+        CAPTURE(c.failure);
+        testing::serve_sign_in(f.server);
+        f.server.serve(c.path, c.reply);
+        CHECK(f.failure() == c.failure);
+
+        testing::serve_sign_in(f.server);
+        f.server.serve(c.path, c.reply);
+        CHECK(f.accounts.status(player) == c.status);
+    }
+
+    base::replace_file(f.folder.path() / "msa_accounts.json", "");
+    CHECK(f.failure() == "Your saved Microsoft session couldn't be read — please sign in again.");
+    std::filesystem::remove(f.folder.path() / "msa_accounts.json");
+    CHECK(f.failure() == "Your Microsoft session is no longer saved — please sign in again.");
+    CHECK(f.accounts.status("nobody") == AccountStatus::needs_relogin);
+    CHECK(f.accounts.status(*f.accounts.add_offline("Notch").selected) == AccountStatus::offline);
+}
+
+TEST_CASE("signing out does not wait for a renewal, whose tokens are then not stored") {
+    SignedIn f;
+    std::latch asked(1), signed_out(1);
+    f.server.answer("/mc-services/minecraft/profile", [&](const testing::Request&) -> testing::Reply {
+        asked.count_down();
+        signed_out.wait();
+        return {.body = R"({"id":"853c80ef3c3749fdaa49938b674adae6","name":"PlayerOne"})"};
+    });
+    {
+        std::jthread renewal([&] { f.accounts.refreshed_session(player); });
+        asked.wait();
+        CHECK(f.accounts.remove(player).accounts.empty());
+        signed_out.count_down();
+    }
+    CHECK(f.accounts.tokens().empty());
+}
+
+TEST_CASE("a cancelled renewal leaves the work to those who still wait for it") {
+    SignedIn f;
+    std::latch asked(1);
+    f.server.answer(token_path, [&](const testing::Request&) -> testing::Reply {
+        asked.count_down();
+        return {.hang = true};
+    });
+    std::stop_source stop;
+    std::jthread first(
+        [&] { CHECK_THROWS_AS(f.accounts.refreshed_session(player, stop.get_token()), base::Cancelled); });
+    asked.wait();
+    testing::serve_sign_in(f.server);
+    std::jthread second([&] { CHECK(f.failure() == "none"); });
+    stop.request_stop();
+}
+
+TEST_CASE("a sign-in reports its code and then the accounts") {
+    SignedIn f;
+    f.accounts.remove(player);
+    Reports reports;
+    MicrosoftSignIn sign_in(f.accounts);
+    sign_in.start(std::ref(reports));
+    const auto heard = reports.wait_for(2);
+    CHECK(heard[0] == R"({"phase":"code","user_code":"ABCD1234","verification_uri":")" +
+                          f.server.url("/ms-login/link") + R"(","message":"Enter the code ABCD1234."})");
+    CHECK(heard[1] == R"({"phase":"done","store":)" + json::to_text(f.accounts.list()) + "}");
+    CHECK(f.accounts.list().selected == player);
+    CHECK(f.accounts.refreshed_session(player).username == "PlayerOne");
+
+    f.server.serve("/mc-services/minecraft/profile", {.status = 404});
+    sign_in.start(std::ref(reports));
+    CHECK(reports.wait_for(4)[3] == R"({"phase":"error","message":"authentication failed: DoesNotOwnGame"})");
+
+    std::string services = f.server.services();
+    services.replace(services.find("\"stand-in\""), 10, "\"\"");
+    base::use_services(services);
+    sign_in.start(std::ref(reports));
+    CHECK(reports.wait_for(5)[4].find("without a Microsoft application id") != std::string::npos);
+}
+
+TEST_CASE("a newer sign-in ends the older one, of which nothing more is heard") {
+    SignedIn f;
+    testing::serve_sign_in(f.server, testing::Approval::on_page);
+    Reports reports;
+    {
+        MicrosoftSignIn sign_in(f.accounts);
+        sign_in.start(std::ref(reports));
+        reports.wait_for(1);
+        testing::serve_sign_in(f.server);
+        sign_in.start(std::ref(reports));
+        reports.wait_for(3);
+    }
+    const auto heard = reports.wait_for(3);
+    CHECK(heard.size() == 3);
+    CHECK(heard[1].starts_with(R"({"phase":"code")"));
+    CHECK(heard[2].starts_with(R"({"phase":"done")"));
+}

@@ -1,0 +1,110 @@
+// The Microsoft sessions of the accounts: renewed one at a time for each player.
+#include "Vornick-core/accounts/accounts.h"
+#include "Vornick-core/error.h"
+#include "base/cancelled.h"
+#include "base/file.h"
+#include "base/uuid.h"
+#include "tillvane/msa/error.h"
+
+namespace Vornick_core {
+
+namespace msa = tillvane::msa;
+
+struct Accounts::Renewal {
+    enum class State { under_way, ended, cancelled } state = State::under_way;
+    msa::Account account;
+    std::exception_ptr failure;
+};
+
+namespace {
+
+[[noreturn]] void reword(const msa::AuthError& error) {
+    using Kind = msa::AuthError::Kind;
+    if (error.kind() == Kind::outdated_token || error.kind() == Kind::refresh_rejected || error.status() == 401 ||
+        error.status() == 403)
+        throw SignInNeeded("Your Microsoft session has expired — please sign in again.");
+    throw AuthError("Couldn't reach Microsoft to refresh your session (" + std::string(error.what()) +
+                    "). Check your connection and try again.");
+}
+
+}  // namespace
+
+msa::Account Accounts::refreshed_session(const std::string& uuid, std::stop_token stop) {
+    std::unique_lock lock(renewals_mutex_);
+    const auto result = [](const Renewal& renewal) {
+        if (renewal.failure) std::rethrow_exception(renewal.failure);
+        return renewal.account;
+    };
+    while (renewals_.contains(uuid)) {
+        const auto renewal = renewals_[uuid];
+        renewal_ended_.wait(lock, stop, [&] { return renewal->state != Renewal::State::under_way; });
+        base::throw_if_cancelled(stop);
+        if (renewal->state == Renewal::State::ended) return result(*renewal);
+    }
+
+    const auto renewal = renewals_[uuid] = std::make_shared<Renewal>();
+    lock.unlock();
+    auto state = Renewal::State::ended;
+    try {
+        renewal->account = renew(uuid, stop);
+    } catch (const base::Cancelled&) {
+        state = Renewal::State::cancelled;
+        renewal->failure = std::current_exception();
+    } catch (...) { renewal->failure = std::current_exception(); }
+    lock.lock();
+    renewal->state = state;
+    renewals_.erase(uuid);
+    renewal_ended_.notify_all();
+    return result(*renewal);
+}
+
+msa::Account Accounts::renew(const std::string& uuid, const std::stop_token& stop) {
+    std::optional<msa::Account> account;
+    try {
+        account = sessions_.load_from_uuid(uuid);
+    } catch (const std::runtime_error&) {
+        throw SignInNeeded("Your saved Microsoft session couldn't be read — please sign in again.");
+    }
+    if (!account) throw SignInNeeded("Your Microsoft session is no longer saved — please sign in again.");
+
+    const std::string old_refresh_token = account->refresh_token;
+    try {
+        account->request_refresh(stop);
+    } catch (const msa::AuthError& error) { reword(error); }
+    try {
+        sessions_.renew(*account, old_refresh_token);
+    } catch (const std::runtime_error&) {
+        // The session is good for now; at worst the next start asks for a new sign-in.
+    }
+    return *account;
+}
+
+std::vector<std::string> Accounts::tokens() const {
+    std::vector<std::string> out;
+    try {
+        for (msa::Account& account : sessions_.load_all()) {
+            out.push_back(std::move(account.access_token));
+            out.push_back(std::move(account.refresh_token));
+        }
+    } catch (const msa::DatabaseCorrupted&) {
+        // Then no session can come from it either.
+    }
+    return out;
+}
+
+AccountStatus Accounts::status(const std::string& id, std::stop_token stop) {
+    try {
+        const AccountStore store = list();
+        const Account* account = store.find(id);
+        if (!account) return AccountStatus::needs_relogin;
+        if (account->kind == AccountKind::offline) return AccountStatus::offline;
+        const auto uuid = base::parse_uuid(account->uuid);
+        if (!uuid) return AccountStatus::needs_relogin;
+        refreshed_session(*uuid, stop);
+    } catch (const AuthError&) {
+        return AccountStatus::ok;  // nothing says that the session is over
+    } catch (const CoreError&) { return AccountStatus::needs_relogin; }
+    return AccountStatus::ok;
+}
+
+}  // namespace Vornick_core

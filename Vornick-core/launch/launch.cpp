@@ -1,0 +1,92 @@
+#include "Vornick-core/launch/launch.h"
+
+#include "Vornick-core/accounts/player.h"
+#include "Vornick-core/error.h"
+#include "Vornick-core/launch/game.h"
+#include "base/cancelled.h"
+
+#include <algorithm>
+
+#include <unistd.h>
+
+namespace Vornick_core {
+namespace {
+
+// The game inherits the user's environment, not what steers the launcher.
+std::map<std::string, std::optional<std::string>> hidden_variables() {
+    std::map<std::string, std::optional<std::string>> out = {{"VORNICK_SERVICES", std::nullopt}};
+    for (char** variable = environ; *variable; ++variable)
+        if (const std::string_view text = *variable; text.starts_with("DYLD_"))
+            out[std::string(text.substr(0, text.find('=')))] = std::nullopt;
+    return out;
+}
+
+void append(std::vector<std::string>& to, const std::vector<std::string>& from) {
+    to.insert(to.end(), from.begin(), from.end());
+}
+
+base::Command command_line(const Instance& instance, const LauncherSettings& settings, const tillvane::Game& game,
+                           const std::optional<QuickPlay>& quick_play) {
+    const auto megabytes = [](std::uint32_t count) { return std::to_string(count) + "M"; };
+    const std::uint32_t most = instance.max_memory_mb.value_or(settings.default_max_memory_mb);
+    const std::uint32_t least = instance.min_memory_mb.value_or(settings.default_min_memory_mb);
+    std::vector<std::string> line = {
+        game.java.string(),
+        "-Xmx" + megabytes(most),
+        "-Xms" + megabytes(std::min(least, most)),  // Java refuses to start with more
+        "-Dambrelupdater.skip=true",
+        "-Djdk.attach.allowAttachSelf=true",
+    };
+    append(line, instance.extra_jvm_args);
+    append(line, game.jvm_arguments);
+    line.push_back(game.main_class);
+    append(line, game.game_arguments);
+    if (quick_play) {
+        if (const auto* server = std::get_if<QuickPlayServer>(&*quick_play))
+            append(line, {"--quickPlayMultiplayer", server->ip});
+        else append(line, {"--quickPlaySingleplayer", std::get<QuickPlayWorld>(*quick_play).folder});
+    }
+    return {std::move(line), game.folder, hidden_variables()};
+}
+
+// The last log stays until the game has started. A log that cannot be written keeps nobody from playing.
+base::Process start(const base::Command& command) {
+    const fs::path file = command.folder / "logs" / "game_output.log";
+    std::optional<base::PendingFile> log;
+    try {
+        base::create_folders(file.parent_path());
+        log.emplace(file);
+    } catch (const base::FileError&) {}
+    try {
+        if (!log) return base::Process(command, base::Process::Output::drop);
+        base::Process game(command, log->descriptor());
+        try {
+            log->commit(base::Flush::no);
+        } catch (const base::FileError&) {}
+        return game;
+    } catch (const std::system_error& error) {
+        throw LaunchError("failed to spawn game process: " + error.code().message());
+    }
+}
+
+}  // namespace
+
+base::Process launch_instance(Launcher& launcher, const std::string& instance_id,
+                              const std::optional<QuickPlay>& quick_play, const OnProgress& progress,
+                              std::stop_token stop) {
+    const Instance instance = launcher.instances.get(instance_id);
+    const tillvane::moj::Player player = find_player(launcher.accounts, instance, stop);
+    const LauncherSettings settings = launcher.settings();
+    launcher.paths.ensure_base();
+
+    // To come: bring the instance's pack up to date here, and read the instance again.
+
+    const tillvane::Game game = install_game(launcher.paths, instance, settings, player, progress, stop);
+    progress({instance.id, LaunchStage::launching, "Starting Minecraft"});
+    base::throw_if_cancelled(stop);
+    base::Process process = start(command_line(instance, settings, game, quick_play));
+    progress({instance.id, LaunchStage::running, "Minecraft is running"});
+    return process;
+}
+
+}  // namespace Vornick_core

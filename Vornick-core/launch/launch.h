@@ -1,0 +1,20 @@
+// Takes an instance from its record to its running game.
+#pragma once
+
+#include "Vornick-core/launch/launch_progress.h"
+#include "Vornick-core/launcher.h"
+#include "base/process.h"
+
+#include <optional>
+#include <stop_token>
+#include <string>
+
+namespace Vornick_core {
+
+// Chooses the player, installs what is missing and starts the game, whose output goes to "game_output.log" in its
+// folder of logs. The game goes on when the launcher ends.
+// Throws CoreError, of which SignInNeeded asks for a new sign-in, and base::Cancelled.
+base::Process launch_instance(Launcher&, const std::string& instance_id, const std::optional<QuickPlay>&,
+                              const OnProgress&, std::stop_token);
+
+}  // namespace Vornick_core

@@ -1,0 +1,90 @@
+#include "Vornick-core/launch/log_upload.h"
+
+#include "Vornick-core/error.h"
+#include "Vornick-core/online/remote.h"
+#include "base/http.h"
+#include "base/services.h"
+#include "base/text.h"
+
+namespace Vornick_core {
+namespace {
+
+struct LogPasteResponse {
+    bool success = false;
+    LogUpload upload;
+    std::optional<std::string> error;
+
+    static json::Fields json_fields() {
+        static constexpr json::Field fields[] = {
+            json::required<&LogPasteResponse::success>("success"),
+            json::merged<&LogPasteResponse::upload>(),
+            json::optional<&LogPasteResponse::error>("error"),
+        };
+        return {"LogPasteResponse", fields};
+    }
+};
+
+constexpr std::string_view stars = "*****";
+
+void replace_all(std::string& text, std::string_view what) {
+    for (std::size_t at = 0; !what.empty() && (at = text.find(what, at)) != std::string::npos; at += stars.size())
+        text.replace(at, what.size(), stars);
+}
+
+bool in_token(char c) {
+    return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '-' || c == '_' ||
+           c == '.';
+}
+
+}  // namespace
+
+json::Fields LogUpload::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::optional<&LogUpload::id>("id"),
+        json::optional<&LogUpload::url>("url"),
+        json::optional<&LogUpload::raw>("raw"),
+    };
+    return {"LogUpload", fields};
+}
+
+std::string mask_tokens(std::string_view log, const std::vector<std::string>& secrets) {
+    // The log may hold an older token than the stored one, and that one may still be good. All of them are JSON Web
+    // Tokens: {"... in base64, and two dots.
+    std::string masked;
+    masked.reserve(log.size());
+    for (std::size_t at = 0; at < log.size();) {
+        const std::size_t start = std::min(log.find("eyJ", at), log.size());
+        std::size_t end = start;
+        int dots = 0;
+        while (end < log.size() && in_token(log[end])) dots += log[end++] == '.';
+        masked += log.substr(at, start - at);
+        masked += dots >= 2 ? stars : log.substr(start, end - start);
+        at = end;
+    }
+    for (const std::string& secret : secrets) replace_all(masked, secret);
+    return masked;
+}
+
+LogUpload upload_log(const fs::path& file, const Accounts& accounts, std::stop_token stop) {
+    const std::string log = with_io_errors([&] { return base::read_file(file); });
+    if (!base::is_utf8(log)) throw IoError(file, "stream did not contain valid UTF-8");
+
+    http::Response reply;
+    try {
+        http::Request request = remote_request(base::service("log-paste") + "/1/log");
+        request.method = "POST";
+        request.headers = {{"Content-Type", "application/x-www-form-urlencoded"}};
+        request.body = http::form({{"content", mask_tokens(log, accounts.tokens())}});
+        reply = http::send(request, stop);
+    } catch (const http::Error& error) { throw RemoteError(error.what()); }
+
+    const std::string service = base::service("log-paste-name");
+    LogPasteResponse answer;
+    try {
+        answer = json::from_text<LogPasteResponse>(reply.body);
+    } catch (const json::Error& error) { throw RemoteError("decode " + service + ": " + error.what()); }
+    if (!answer.success) throw RemoteError(answer.error.value_or(service + " upload failed"));
+    return answer.upload;
+}
+
+}  // namespace Vornick_core

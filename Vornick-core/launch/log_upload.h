@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Vornick-core/accounts/accounts.h"
+#include "Vornick-core/paths.h"
+
+#include <stop_token>
+#include <string>
+#include <string_view>
+
+namespace Vornick_core {
+
+// Where the log-paste service shows a log.
+struct LogUpload {
+    std::string id;
+    std::string url;
+    std::string raw;
+    static json::Fields json_fields();
+};
+
+// Sends the log without session tokens. Throws IoError or RemoteError.
+LogUpload upload_log(const fs::path& log, const Accounts&, std::stop_token = {});
+
+// The log with every access token, and each of `secrets`, replaced by stars.
+std::string mask_tokens(std::string_view log, const std::vector<std::string>& secrets);
+
+}  // namespace Vornick_core

@@ -1,0 +1,58 @@
+#include "Vornick-core/launch/log_upload.h"
+
+#include "Vornick-core/error.h"
+#include "base/file.h"
+#include "base/http.h"
+#include "base/services.h"
+#include "testing/sign_in_services.h"
+
+#include <doctest/doctest.h>
+
+using namespace Vornick_core;
+
+TEST_CASE("session tokens are masked, whatever else looks like them stays") {
+    const std::string old_token = testing::minecraft_token("1", 2);
+    CHECK(mask_tokens("Setting user: P\n(Session ID is token:" + old_token + ":853c)\n", {}) ==
+          "Setting user: P\n(Session ID is token:*****:853c)\n");
+    CHECK(mask_tokens("a M.C5_x b M.C5_x", {"M.C5_x", ""}) == "a ***** b *****");
+    CHECK(mask_tokens("heyJude eyJ.java eyJ", {}) == "heyJude eyJ.java eyJ");
+}
+
+TEST_CASE("a log is uploaded without tokens, and a refusal is told") {
+    testing::StandIn server;
+    base::use_services(server.services());
+    const base::PrivateFolder folder(fs::temp_directory_path());
+    const fs::path log = folder.path() / "latest.log";
+    Accounts accounts{Paths(folder.path())};
+    accounts.add_microsoft({"app", "the refresh", "the access", offline_uuid("P"), "P", ""});
+    const auto failure = [&]() -> std::string {
+        try {
+            upload_log(log, accounts);
+            return "none";
+        } catch (const CoreError& error) { return error.what(); }
+    };
+    CHECK(failure() == "i/o error on " + log.string() + ": No such file or directory");
+
+    base::replace_file(log, "with the access & ü");
+    server.serve("/log-paste/1/log", {.body = R"({"success":true,"id":"8F","url":"u","raw":"r"})"});
+    const LogUpload upload = upload_log(log, accounts);
+    CHECK(json::to_text(upload) == R"({"id":"8F","url":"u","raw":"r"})");
+    CHECK(server.requests().back().method == "POST");
+    CHECK(server.requests().back().body == "content=with+*****+%26+%C3%BC");
+
+    const struct {
+        const char* reply;
+        const char* failure;
+    } cases[] = {
+        {R"({"success":false,"error":"too long"})", "remote request failed: too long"},
+        {R"({"success":false})", "remote request failed: mclo.gs upload failed"},
+        {R"({"url":"u"})", "remote request failed: decode mclo.gs: missing field `success` at line 1 column 11"},
+    };
+    for (const auto& c : cases) {
+        server.serve("/log-paste/1/log", {.body = c.reply, .status = 400});
+        CHECK(failure() == c.failure);
+    }
+
+    base::replace_file(log, "caf\xe9");
+    CHECK(failure() == "i/o error on " + log.string() + ": stream did not contain valid UTF-8");
+}

@@ -1,0 +1,111 @@
+#include "desktop/window/page_scheme.h"
+
+#include "base/json.h"
+#include "desktop/window/page_files.h"
+
+#include <gio/gunixinputstream.h>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <algorithm>
+#include <charconv>
+
+namespace desktop {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// The page runs its own scripts only, talks to nobody but the launcher, and shows images from its own origin and https.
+std::string content_security_policy() {
+    return "default-src 'self'; img-src 'self' data: blob: https:; style-src 'self' 'unsafe-inline'; "
+           "form-action 'none'; base-uri 'none'; object-src 'none'; frame-src 'none'; "
+           "script-src 'self' " +
+           std::string(page_script_sources());
+}
+
+void finish(WebKitURISchemeRequest* request, GInputStream* content, gint64 size, std::string_view media_type) {
+    const std::string type(media_type);
+    g_autoptr(WebKitURISchemeResponse) response = webkit_uri_scheme_response_new(content, size);
+    webkit_uri_scheme_response_set_content_type(response, type.c_str());
+    SoupMessageHeaders* headers = soup_message_headers_new(SOUP_MESSAGE_HEADERS_RESPONSE);
+    soup_message_headers_append(headers, "Content-Type", type.c_str());  // style sheets are refused without it
+    soup_message_headers_append(headers, "X-Content-Type-Options", "nosniff");
+    if (type == "text/html")
+        soup_message_headers_append(headers, "Content-Security-Policy", content_security_policy().c_str());
+    webkit_uri_scheme_response_set_http_headers(response, headers);  // takes them over
+    webkit_uri_scheme_request_finish_with_response(request, response);
+}
+
+void finish(WebKitURISchemeRequest* request, const std::string& content, std::string_view media_type) {
+    g_autoptr(GInputStream) stream = g_memory_input_stream_new_from_data(g_memdup2(content.data(), content.size()),
+                                                                         static_cast<gssize>(content.size()), g_free);
+    finish(request, stream, static_cast<gint64>(content.size()), media_type);
+}
+
+void refuse(WebKitURISchemeRequest* request) {
+    g_autoptr(GError) error = g_error_new_literal(G_IO_ERROR, G_IO_ERROR_NOT_FOUND, "not found");
+    webkit_uri_scheme_request_finish_error(request, error);
+}
+
+void finish_with_file(WebKitURISchemeRequest* request, const fs::path& path, bool only_images) {
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);  // a pipe must not hold up the window
+    if (file < 0) return refuse(request);
+    g_autoptr(GInputStream) stream = g_unix_input_stream_new(file, TRUE);
+    struct stat about {};
+    char head[16];
+    const ssize_t got = fstat(file, &about) == 0 && S_ISREG(about.st_mode) ? pread(file, head, sizeof head, 0) : -1;
+    if (got < 0) return refuse(request);
+    const std::string_view type = image_type({head, static_cast<std::size_t>(got)});
+    if (only_images && type.empty()) return refuse(request);
+    finish(request, stream, about.st_size, only_images ? type : "application/octet-stream");
+}
+
+}  // namespace
+
+bool is_below(const fs::path& folder, const fs::path& path) {
+    const fs::path plain = path.lexically_normal();
+    const auto [end, rest] = std::mismatch(folder.begin(), folder.end(), plain.begin(), plain.end());
+    return end == folder.end() && rest != plain.end();
+}
+
+void PageScheme::serve(WebKitWebContext* context) {
+    const std::string scheme(page_address, std::string_view(page_address).find(':'));
+    const auto requested = [](WebKitURISchemeRequest* request, gpointer self) {
+        g_autofree char* path = g_uri_unescape_string(webkit_uri_scheme_request_get_path(request), nullptr);
+        if (path) static_cast<PageScheme*>(self)->answer(request, path);
+        else refuse(request);
+    };
+    webkit_web_context_register_uri_scheme(context, scheme.c_str(), requested, this, nullptr);
+    WebKitSecurityManager* security = webkit_web_context_get_security_manager(context);
+    webkit_security_manager_register_uri_scheme_as_secure(security, scheme.c_str());
+    webkit_security_manager_register_uri_scheme_as_cors_enabled(security, scheme.c_str());
+}
+
+void PageScheme::answer(WebKitURISchemeRequest* request, const std::string& path) const {
+    constexpr std::string_view local = "/local", dropped = "/dropped";
+    if (path == dropped) {
+        std::vector<std::string> names;
+        for (const fs::path& file : drops_.files()) names.push_back(file.filename().string());
+        return finish(request, json::to_text(names), "application/json");
+    }
+    if (path.starts_with("/dropped/")) {
+        std::size_t number = 0;
+        std::from_chars(path.data() + dropped.size() + 1, path.data() + path.size(), number);
+        if (number >= drops_.files().size()) return refuse(request);
+        return finish_with_file(request, drops_.files()[number], false);
+    }
+    if (path.starts_with("/local/")) {
+        const fs::path file = path.substr(local.size());
+        const auto holds_file = [&](const fs::path& folder) { return is_below(folder, file); };
+        if (std::none_of(image_folders_.begin(), image_folders_.end(), holds_file)) return refuse(request);
+        return finish_with_file(request, file.lexically_normal(), true);
+    }
+    const std::string name = path == "/" ? "/index.html" : path;
+    const auto content = page_file(name);
+    if (!content) return refuse(request);
+    finish(request, *content, page_file_type(name, *content));
+}
+
+}  // namespace desktop

@@ -1,0 +1,40 @@
+// What the web view gets to load: the page's own files, local images and dropped files, all from one origin.
+#pragma once
+
+#include "desktop/window/drops.h"
+
+#include <webkit2/webkit2.h>
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace desktop {
+
+inline constexpr char page_address[] = "page://launcher/";
+
+// An address below page_address leads to:
+//   /...              a file of the page
+//   /local/PATH       an image below one of the image folders; PATH is absolute, each component percent-encoded
+//   /dropped          the names of the files last dropped, as a JSON list
+//   /dropped/NUMBER   the contents of one of them
+class PageScheme {
+public:
+    PageScheme(std::vector<std::filesystem::path> image_folders, const Drops& drops)
+        : image_folders_(std::move(image_folders)), drops_(drops) {}
+
+    void serve(WebKitWebContext*);
+
+private:
+    void answer(WebKitURISchemeRequest*, const std::string& path) const;
+
+    std::vector<std::filesystem::path> image_folders_;
+    const Drops& drops_;
+};
+
+// Whether a path lies below a folder, by their names alone.
+bool is_below(const std::filesystem::path& folder, const std::filesystem::path& path);
+
+}  // namespace desktop

@@ -1,0 +1,53 @@
+// The launcher's one window: frameless, with the page inside. Lives on the main thread.
+#pragma once
+
+#include "desktop/window/bridge.h"
+#include "desktop/window/drops.h"
+#include "desktop/window/page_scheme.h"
+
+#include <gtk/gtk.h>
+#include <webkit2/webkit2.h>
+
+#include <functional>
+
+namespace desktop {
+
+struct AppState;
+
+class Window {
+public:
+    // With `automation` WebKitWebDriver can drive the page.
+    Window(GtkApplication*, AppState&, bool automation);
+
+    void show();  // also from the tray or the task bar, with the focus
+    void hide();
+    void minimize();
+    void toggle_maximized();
+    bool is_maximized() const;
+    void close();       // as the user's own closing: the first time, the page may save before
+    void begin_move();  // follows the pointer while its button is held
+
+    // Asked when the window is about to close; true keeps it, hidden.
+    void on_close(std::function<bool()> hides) { hides_on_close_ = std::move(hides); }
+
+    GtkWindow* gtk() const { return window_; }
+
+private:
+    void watch_window(AppState&);
+    void watch_view(AppState&);
+
+    void let_page_save();
+
+    Events& events_;
+    Drops drops_;
+    PageScheme scheme_;
+    Dispatcher dispatcher_;
+    Bridge bridge_;
+    GtkWindow* window_;
+    WebKitWebView* view_;
+    GdkEventButton last_press_{};
+    std::function<bool()> hides_on_close_;
+    bool page_has_saved_ = false;
+};
+
+}  // namespace desktop

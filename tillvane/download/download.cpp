@@ -1,0 +1,242 @@
+#include "tillvane/download/download.h"
+
+#include "tillvane/download/cache.h"
+
+#include "base/cancelled.h"
+#include "base/digest.h"
+#include "base/file.h"
+#include "base/http.h"
+#include "base/threads.h"
+
+#include <algorithm>
+#include <condition_variable>
+#include <limits>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <utility>
+
+#include <fmt/format.h>
+
+namespace tillvane::download {
+namespace {
+
+constexpr std::size_t most_at_once = 40;
+constexpr std::size_t most_unwritten = 4 * most_at_once;
+constexpr std::size_t most_in_memory = 256 << 10;  // of one file
+constexpr std::size_t most_writers = 2;
+
+std::uint32_t saturated(std::uint64_t number) {
+    return static_cast<std::uint32_t>(std::min<std::uint64_t>(number, std::numeric_limits<std::uint32_t>::max()));
+}
+
+// One attempt at an entry. Its reply arrives on the HTTP thread; a writer brings the file into place.
+class Transfer {
+public:
+    Transfer(const Entry& entry, std::size_t number, unsigned retries_left)
+        : entry(entry), number(number), retries_left(retries_left) {}
+
+    http::Request request() {
+        http::Request request{.url = entry.url, .user_agent = std::string(user_agent)};
+        has_copy_ = entry.cached && is_cached(entry.file, request.headers);
+        if (has_copy_) request.connect_limit = std::chrono::seconds(8);  // without network the copy will do
+        return request;
+    }
+
+    void begin(const http::Response& head) {
+        head_ = head;
+        waiting_.reserve(std::min<std::size_t>(entry.size.value_or(0), most_in_memory));
+    }
+
+    // Small files wait in memory for a writer, so that the HTTP thread goes on receiving meanwhile.
+    void add(std::string_view bytes) {
+        if (!head_.ok()) return;
+        size_ += bytes.size();
+        if (entry.size && size_ > *entry.size)
+            throw http::Error(fmt::format("it is longer than {} bytes", *entry.size));
+        waiting_ += bytes;
+        if (waiting_.size() > most_in_memory) write();
+    }
+
+    void finish(std::exception_ptr failure) {
+        try {
+            if (failure) std::rethrow_exception(failure);
+            bring_into_place();
+        } catch (const http::Error& error) {
+            if (!has_copy_) fail(error.what(), true);
+        } catch (const std::exception& error) { fail(error.what(), false); }
+    }
+
+    const Entry& entry;
+    const std::size_t number;  // the entry's in the batch
+    const unsigned retries_left;
+
+    // The outcome.
+    std::optional<EntryError> error;
+    bool worth_retrying = false;
+
+private:
+    void bring_into_place() {
+        const int status = head_.status;
+        if (status == 304 && has_copy_) return;
+        if (!head_.ok())
+            return fail("the server answered " + http::reason(status), status == 408 || status == 429 || status >= 500);
+        if (entry.size && size_ != *entry.size)
+            return fail(fmt::format("it has {} bytes instead of {}", size_, *entry.size), true);
+        write();
+        const std::string sha1 = sha1_.hex();
+        if (entry.sha1 && sha1 != *entry.sha1) return fail("its SHA-1 is " + sha1 + " instead of " + *entry.sha1, true);
+        // Whoever looks for the file again sees by its size whether a power cut spoiled it.
+        file_->commit(entry.size ? base::Flush::no : base::Flush::yes);
+        if (entry.cached) remember(entry.file, entry.url, size_, sha1, head_);
+    }
+
+    void write() {
+        if (!file_) file_.emplace(create());
+        file_->write(waiting_);
+        sha1_.add(waiting_);
+        waiting_.clear();
+    }
+
+    base::PendingFile create() const {
+        try {
+            return base::PendingFile(entry.file);
+        } catch (const base::FileError& error) {
+            if (error.code() != std::errc::no_such_file_or_directory) throw;
+            base::create_folders(entry.file.parent_path());
+            return base::PendingFile(entry.file);
+        }
+    }
+
+    void fail(std::string reason, bool passing) {
+        error = {entry.url, entry.file, head_.ok() ? 0 : head_.status, std::move(reason)};
+        worth_retrying = passing;
+    }
+
+    http::Response head_;
+    bool has_copy_ = false;  // the cache's, in order
+    std::uint64_t size_ = 0;
+    std::string waiting_;
+    std::optional<base::PendingFile> file_;
+    base::Digest sha1_{base::DigestKind::sha1};
+};
+
+// A batch on its way. When a transfer ends, the HTTP thread begins the next and the writers bring the file into place;
+// the caller's thread only reports.
+class Run {
+public:
+    Run(const std::deque<Entry>& entries, const std::stop_token& stop)
+        : entries_(entries), on_stop_(stop, [this] { stop_.request_stop(); }),
+          writers_(std::min(entries.size(), most_writers)) {
+        std::uint64_t total_size = 0;
+        for (const Entry& entry : entries) total_size += entry.size.value_or(0);
+        progress_ = {0, saturated(entries.size()), 0, saturated(total_size)};
+    }
+
+    ~Run() {
+        stop_.request_stop();
+        std::unique_lock lock(mutex_);
+        ended_.wait(lock, [&] { return unsettled_ == 0; });
+    }
+
+    std::vector<EntryError> run(const OnProgress& on_progress) {
+        std::unique_lock lock(mutex_);
+        begin_more();
+        for (bool ended = false; !ended;) {
+            // Waking this thread for each of thousands of files would slow them down.
+            ended = ended_.wait_for(lock, std::chrono::milliseconds(50), [&] { return unsettled_ == 0; });
+            const std::vector<const Entry*> done = std::exchange(done_, {});
+            lock.unlock();
+            for (const Entry* entry : done) report(*entry, on_progress);
+            lock.lock();
+        }
+        if (stop_.stop_requested()) throw base::Cancelled();
+        std::vector<EntryError> errors;
+        for (auto& [number, error] : errors_) errors.push_back(std::move(error));
+        return errors;
+    }
+
+private:
+    void report(const Entry& entry, const OnProgress& on_progress) {
+        ++progress_.count;
+        done_size_ += entry.size.value_or(0);
+        progress_.size = saturated(done_size_);
+        if (on_progress) on_progress(progress_);
+    }
+
+    // The functions below are called with the lock held.
+
+    void begin_more() {
+        while (under_way_ < most_at_once && unsettled_ < most_unwritten && next_ < entries_.size() && errors_.empty() &&
+               !stop_.stop_requested()) {
+            begin(next_, entries_[next_].retries);
+            ++next_;
+        }
+    }
+
+    void begin(std::size_t number, unsigned retries_left) {
+        auto owned = std::make_unique<Transfer>(entries_[number], number, retries_left);
+        Transfer* const transfer = owned.get();
+        http::Stream stream;
+        stream.head = [transfer](const http::Response& head) { transfer->begin(head); };
+        stream.bytes = [transfer](std::string_view bytes) { transfer->add(bytes); };
+        stream.done = [this, transfer](std::exception_ptr failure) {
+            const std::lock_guard lock(mutex_);  // held to the end, since the last writer ends it all
+            --under_way_;
+            begin_more();
+            writers_.post([this, transfer, failure] {
+                transfer->finish(failure);
+                settle(std::unique_ptr<Transfer>(transfer));
+            });
+        };
+        http::start(transfer->request(), std::move(stream), stop_.get_token());
+        owned.release();  // until it is settled
+        ++under_way_;
+        ++unsettled_;
+    }
+
+    void settle(std::unique_ptr<Transfer> transfer) {
+        const std::lock_guard lock(mutex_);
+        --unsettled_;
+        if (!transfer->error) done_.push_back(&transfer->entry);
+        else if (transfer->worth_retrying && transfer->retries_left > 0 && !stop_.stop_requested())
+            begin(transfer->number, transfer->retries_left - 1);
+        else errors_.emplace(transfer->number, *std::move(transfer->error));
+        begin_more();
+        if (unsettled_ == 0) ended_.notify_one();
+    }
+
+    const std::deque<Entry>& entries_;
+    Progress progress_ = {};
+    std::uint64_t done_size_ = 0;
+
+    std::mutex mutex_;
+    std::condition_variable ended_;
+    std::size_t next_ = 0;
+    std::size_t under_way_ = 0, unsettled_ = 0;  // the latter with those whose files are not in place yet
+    std::vector<const Entry*> done_;             // not reported yet
+    std::map<std::size_t, EntryError> errors_;
+
+    std::stop_source stop_;
+    std::stop_callback<std::function<void()>> on_stop_;
+    base::Workers writers_;
+};
+
+}  // namespace
+
+Entry& Batch::push(std::string url, std::filesystem::path file) {
+    return entries_.emplace_back(Entry{.url = std::move(url), .file = std::move(file)});
+}
+
+Entry& Batch::push_cached(std::string url) {
+    std::filesystem::path file = cache_file(url);
+    Entry& entry = push(std::move(url), std::move(file));
+    entry.cached = true;
+    return entry;
+}
+
+std::vector<EntryError> Batch::download(const OnProgress& on_progress, std::stop_token stop) const {
+    return Run(entries_, stop).run(on_progress);
+}
+
+}  // namespace tillvane::download

@@ -1,0 +1,98 @@
+#include "tillvane/fabric/meta.h"
+
+#include "base/http.h"
+#include "base/services.h"
+#include "tillvane/download/download.h"
+
+#include <array>
+
+namespace tillvane::fabric {
+
+std::string_view id_prefix(ApiKind kind) {
+    static constexpr std::array<std::string_view, 4> prefixes = {"fabric", "quilt", "legacyfabric", "babric"};
+    return prefixes[static_cast<std::size_t>(kind)];
+}
+
+namespace schema {
+
+json::Fields Game::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&Game::version>("version"),
+        json::required<&Game::stable>("stable"),
+    };
+    return {"Game", fields};
+}
+
+json::Fields Loader::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&Loader::separator>("separator"), json::required<&Loader::build>("build"),
+        json::required<&Loader::maven>("maven"),         json::required<&Loader::version>("version"),
+        json::optional<&Loader::stable>("stable"),
+    };
+    return {"Loader", fields};
+}
+
+json::Fields Intermediary::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&Intermediary::maven>("maven"),
+        json::required<&Intermediary::version>("version"),
+        json::optional<&Intermediary::stable>("stable"),
+    };
+    return {"Intermediary", fields};
+}
+
+json::Fields GameLoader::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&GameLoader::loader>("loader"),
+        json::optional<&GameLoader::intermediary>("intermediary"),
+    };
+    return {"GameLoader", fields};
+}
+
+bool is_stable(std::string_view version, std::optional<bool> flag) {
+    return flag.value_or(version.find("-beta") == version.npos && version.find("-pre") == version.npos);
+}
+
+}  // namespace schema
+
+Api::Api(ApiKind kind) : base_(base::service(id_prefix(kind))) {}
+
+std::string Api::get(const std::string& path, std::stop_token stop) const {
+    const std::string url = base_ + path;
+    try {
+        http::Response response = http::send(
+            {.url = url, .headers = {{"accept", "application/json"}}, .user_agent = std::string(download::user_agent)},
+            stop);
+        if (response.status >= 400) throw RequestError(url + " -> " + http::reason(response.status), response.status);
+        return std::move(response.body);
+    } catch (const http::Error& error) { throw RequestError(url + ": " + error.what(), 0); }
+}
+
+template <class T>
+static T decode(const std::string& body) {
+    try {
+        return json::from_text<T>(body);
+    } catch (const json::Error& error) { throw RequestError(std::string("decode: ") + error.what(), 0); }
+}
+
+static std::string loaders_of(std::string_view game) { return "/versions/loader/" + http::percent_encode(game); }
+
+std::vector<schema::Game> Api::raw_request_game_versions(std::stop_token stop) const {
+    return decode<std::vector<schema::Game>>(get("/versions/game", stop));
+}
+
+std::vector<schema::GameLoader> Api::raw_request_game_loader_versions(std::string_view game,
+                                                                      std::stop_token stop) const {
+    return decode<std::vector<schema::GameLoader>>(get(loaders_of(game), stop));
+}
+
+bool Api::raw_request_has_game_loader_versions(std::string_view game, std::stop_token stop) const {
+    return get(loaders_of(game), stop) != "[]";
+}
+
+VersionMetadata Api::raw_request_game_loader_version_metadata(std::string_view game, std::string_view loader,
+                                                              std::stop_token stop) const {
+    return decode<VersionMetadata>(get(loaders_of(game) + "/" + http::percent_encode(loader) + "/profile/json", stop));
+}
+
+}  // namespace tillvane::fabric

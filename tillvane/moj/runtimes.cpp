@@ -1,0 +1,102 @@
+#include "tillvane/moj/runtimes.h"
+
+#include "base/file.h"
+#include "base/installed_java.h"
+#include "base/names.h"
+#include "base/services.h"
+#include "tillvane/error.h"
+#include "tillvane/files.h"
+#include "tillvane/platform.h"
+
+#include <algorithm>
+
+namespace tillvane::moj {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr std::string_view offer = "/v1/products/java-runtime/2ec0cc96c44e5a76b9c8b7c39df7210883d12871/all.json";
+
+// False when no such runtime is offered here.
+bool fetch_manifest(const std::string& component, const fs::path& file, const std::stop_token& stop) {
+    const auto offered = download_document<JavaRuntimes>(base::service("mojang-meta") + std::string(offer), stop);
+    const auto platform = offered.find(std::string(platform::runtimes));
+    if (platform == offered.end()) return false;
+    const auto runtimes = platform->second.find(component);
+    if (runtimes == platform->second.end() || runtimes->second.empty()) return false;
+    download::Batch batch;
+    push(batch, runtimes->second.front().manifest, file);
+    download_all(batch, {}, stop);
+    return true;
+}
+
+// No entry may lie beyond a link, and no link may lead out of the runtime.
+void check_links(const RuntimeManifest& manifest) {
+    for (const auto& [name, entry] : manifest.files) {
+        const fs::path folder = fs::path(name).parent_path();
+        for (fs::path parent = folder; !parent.empty(); parent = parent.parent_path()) {
+            const auto found = manifest.files.find(parent.string());
+            if (found != manifest.files.end() && std::holds_alternative<RuntimeLink>(found->second))
+                throw base::UnsafePath(name);
+        }
+        if (const auto* link = std::get_if<RuntimeLink>(&entry))
+            if (!base::is_safe_path((folder / link->target).lexically_normal().string()))
+                throw base::UnsafePath(link->target);
+    }
+}
+
+}  // namespace
+
+fs::path Runtime::java() const { return folder / platform::java_executable; }
+
+std::optional<Runtime> find_runtime(const std::string& component, const fs::path& runtimes, download::Batch& missing,
+                                    std::stop_token stop) {
+    Runtime out{base::below(runtimes, component), {}};
+    const fs::path file = out.folder / ".manifest.json";
+    try {
+        if (!file_matches(file, {}, {}) && !fetch_manifest(component, file, stop)) return std::nullopt;
+    } catch (const Error&) { return std::nullopt; }
+
+    out.manifest = read_document<RuntimeManifest>(file);
+    check_links(out.manifest);
+    for (const auto& [name, entry] : out.manifest.files) {
+        const auto* wanted = std::get_if<RuntimeFile>(&entry);
+        if (!wanted) continue;
+        const Download& download = wanted->downloads.raw;
+        const fs::path path = base::below(out.folder, name);
+        if (!file_matches(path, download.size, {})) push(missing, download, path);
+    }
+    return out;
+}
+
+void complete_runtime(const Runtime& runtime) {
+    for (const auto& [name, entry] : runtime.manifest.files) {
+        const fs::path path = runtime.folder / name;
+        if (const auto* file = std::get_if<RuntimeFile>(&entry)) {
+            if (file->executable) fs::permissions(path, fs::perms(0111), fs::perm_options::add);
+        } else if (const auto* link = std::get_if<RuntimeLink>(&entry)) {
+            base::create_folders(path.parent_path());
+            std::error_code error;
+            fs::create_symlink(link->target, path, error);
+            if (error && error != std::errc::file_exists) throw base::FileError(path, error);
+        } else {
+            base::create_folders(path);
+        }
+    }
+}
+
+fs::path find_system_java(std::uint32_t major) {
+    std::vector<fs::path> installed = base::java_in_environment();
+    std::ranges::move(platform::packaged_java(), std::back_inserter(installed));
+    std::optional<fs::path> newer;
+    for (const fs::path& java : installed) {
+        const auto found = base::java_major(java);
+        if (found == major) return java;
+        // Old loaders break on a Java that is newer than the game wants.
+        if (found > major && major >= 16 && !newer) newer = java;
+    }
+    if (!newer) throw JavaNotFound(major);
+    return *newer;
+}
+
+}  // namespace tillvane::moj
