@@ -1,0 +1,39 @@
+// What can fail in the pack library. what() is the text that the page shows.
+//
+// Cancelling is base::Cancelled and passes through unchanged.
+#pragma once
+
+#include "base/file.h"
+
+#include <stdexcept>
+#include <string>
+
+namespace packwiz {
+
+struct Error : std::runtime_error {
+    using runtime_error::runtime_error;
+};
+
+// A request that could not be sent or was refused, or a reply that could not be read.
+struct NetworkError : Error {
+    explicit NetworkError(const std::string& why) : Error("network error: " + why), reason(why) {}
+    std::string reason;
+};
+
+// A TOML document that cannot be understood; `what` names it.
+struct TomlError : Error {
+    TomlError(const std::string& what, const std::string& why) : Error("failed to parse " + what + ": " + why) {}
+};
+
+struct IoError : Error {
+    IoError(const base::fs::path& path, const std::string& why)
+        : Error("i/o error on " + path.string() + ": " + why) {}
+    explicit IoError(const base::FileError& error) : IoError(error.path(), error.what()) {}
+};
+
+struct HashMismatch : Error {
+    HashMismatch(const std::string& path, const std::string& expected, const std::string& got)
+        : Error("hash mismatch for " + path + ": expected " + expected + ", got " + got) {}
+};
+
+}  // namespace packwiz
