@@ -1,7 +1,9 @@
 // The English texts: one file for each namespace, so that each feature keeps its own.
 import account from '../locales/en/account.json'
 import accountOverride from '../locales/en/accountOverride.json'
+import addContent from '../locales/en/addContent.json'
 import addInstance from '../locales/en/addInstance.json'
+import browse from '../locales/en/browse.json'
 import common from '../locales/en/common.json'
 import flavorPicker from '../locales/en/flavorPicker.json'
 import instanceSettings from '../locales/en/instanceSettings.json'
@@ -22,12 +24,15 @@ import sidebar from '../locales/en/sidebar.json'
 import theme from '../locales/en/theme.json'
 import titleBar from '../locales/en/titleBar.json'
 import ui from '../locales/en/ui.json'
+import versionList from '../locales/en/versionList.json'
 import versionPicker from '../locales/en/versionPicker.json'
 
 export const english = {
   account,
   accountOverride,
+  addContent,
   addInstance,
+  browse,
   common,
   flavorPicker,
   instanceSettings,
@@ -48,5 +53,6 @@ export const english = {
   theme,
   titleBar,
   ui,
+  versionList,
   versionPicker,
 }

@@ -165,6 +165,8 @@ export interface SearchHit {
   categories: string[]
   date_modified: string | null
   follows: number
+  /** A large picture of the project. */
+  banner_url?: string | null
 }
 export interface FilterCategory {
   id: string
@@ -223,6 +225,8 @@ export interface ProjectDetail {
   url: string | null
   downloads: number
   author: string
+  /** The pictures on the project's page, the most important one first. */
+  gallery?: { url: string; title: string | null }[]
 }
 
 // Skins

@@ -1,0 +1,103 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { useState } from 'react'
+import { createPortal } from 'react-dom'
+import { useTranslate } from '../../i18n/TranslationScope'
+import { useLayer } from '../../ui/layers'
+
+interface Picture {
+  url: string
+  title: string | null
+}
+
+/** One large picture, and the others below it in a row. A press on the large one shows it as large as the window. */
+export function Gallery({ pictures }: { pictures: Picture[] }) {
+  const t = useTranslate()
+  const [at, setAt] = useState(0)
+  const [enlarged, setEnlarged] = useState(false)
+  const picture = pictures[at] ?? pictures[0]
+  if (!picture) return null
+  const name = (one: Picture, index: number) => one.title || t('browse.picture', { number: index + 1 })
+  return (
+    <section aria-label={t('browse.gallery')} className="mb-6">
+      <button
+        type="button"
+        aria-label={name(picture, at)}
+        onClick={() => setEnlarged(true)}
+        className="block aspect-video w-full cursor-zoom-in overflow-hidden rounded-card border border-edge bg-ink-950"
+      >
+        <img key={picture.url} src={picture.url} alt="" className="fade-in size-full object-cover" />
+      </button>
+      {pictures.length > 1 && (
+        <div className="menu-scroll mt-2 flex gap-2 overflow-x-auto pb-1">
+          {pictures.map((one, index) => (
+            <button
+              key={one.url}
+              type="button"
+              title={name(one, index)}
+              aria-label={name(one, index)}
+              aria-current={index === at}
+              onClick={() => setAt(index)}
+              className="h-16 w-28 shrink-0 overflow-hidden rounded-control border-2 border-transparent bg-ink-950 opacity-65 transition-opacity hover:opacity-100 aria-current:border-ambrel-500 aria-current:opacity-100"
+            >
+              <img src={one.url} alt="" loading="lazy" decoding="async" className="size-full object-cover" />
+            </button>
+          ))}
+        </div>
+      )}
+      {enlarged && (
+        <Enlarged
+          picture={picture}
+          onStep={pictures.length > 1 ? step => setAt((at + step + pictures.length) % pictures.length) : undefined}
+          onClose={() => setEnlarged(false)}
+        />
+      )}
+    </section>
+  )
+}
+
+interface EnlargedProps {
+  picture: Picture
+  onStep: ((step: number) => void) | undefined
+  onClose: () => void
+}
+
+function Enlarged({ picture, onStep, onClose }: EnlargedProps) {
+  const t = useTranslate()
+  useLayer(true, onClose)
+  const arrow = (step: number, title: string) => (
+    <button
+      type="button"
+      title={title}
+      aria-label={title}
+      onClick={event => {
+        event.stopPropagation()
+        onStep?.(step)
+      }}
+      className={`absolute top-1/2 grid size-11 -translate-y-1/2 place-items-center rounded-full bg-black/60 text-white hover:bg-black/85 ${step < 0 ? 'left-4' : 'right-4'}`}
+    >
+      {step < 0 ? <ChevronLeft /> : <ChevronRight />}
+    </button>
+  )
+  return createPortal(
+    <div
+      ref={element => element?.focus()}
+      role="dialog"
+      aria-label={picture.title ?? t('browse.gallery')}
+      tabIndex={-1}
+      onClick={onClose}
+      onKeyDown={event => {
+        const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+        if (step) onStep?.(step)
+      }}
+      className="fade-in fixed inset-0 top-7 z-40 grid grid-cols-1 grid-rows-1 place-items-center bg-black/85 p-8 outline-none!"
+    >
+      <img src={picture.url} alt="" className="max-h-full max-w-full rounded-card object-contain" />
+      {picture.title && (
+        <p className="absolute bottom-2 rounded-full bg-black/60 px-3 py-1 text-xs text-white">{picture.title}</p>
+      )}
+      {onStep && arrow(-1, t('browse.previous'))}
+      {onStep && arrow(1, t('browse.next'))}
+    </div>,
+    document.body,
+  )
+}
