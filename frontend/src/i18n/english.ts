@@ -3,6 +3,7 @@ import account from '../locales/en/account.json'
 import accountOverride from '../locales/en/accountOverride.json'
 import addContent from '../locales/en/addContent.json'
 import addInstance from '../locales/en/addInstance.json'
+import blockedMods from '../locales/en/blockedMods.json'
 import browse from '../locales/en/browse.json'
 import common from '../locales/en/common.json'
 import flavorPicker from '../locales/en/flavorPicker.json'
@@ -11,10 +12,13 @@ import instances from '../locales/en/instances.json'
 import logUpload from '../locales/en/logUpload.json'
 import logViewer from '../locales/en/logViewer.json'
 import microsoft from '../locales/en/microsoft.json'
+import modpackBrowser from '../locales/en/modpackBrowser.json'
 import mods from '../locales/en/mods.json'
 import newsCard from '../locales/en/newsCard.json'
+import optionalMods from '../locales/en/optionalMods.json'
 import page from '../locales/en/page.json'
 import play from '../locales/en/play.json'
+import preflight from '../locales/en/preflight.json'
 import quickSettings from '../locales/en/quickSettings.json'
 import screenshots from '../locales/en/screenshots.json'
 import serverCard from '../locales/en/serverCard.json'
@@ -32,6 +36,7 @@ export const english = {
   accountOverride,
   addContent,
   addInstance,
+  blockedMods,
   browse,
   common,
   flavorPicker,
@@ -40,10 +45,13 @@ export const english = {
   logUpload,
   logViewer,
   microsoft,
+  modpackBrowser,
   mods,
   newsCard,
+  optionalMods,
   page,
   play,
+  preflight,
   quickSettings,
   screenshots,
   serverCard,

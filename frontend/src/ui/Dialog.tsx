@@ -28,8 +28,8 @@ interface DialogProps {
   /** Fixes the height; otherwise the content decides, up to the window's. */
   height?: string
   onClose: () => void
-  /** Instead of closing, on Escape and on a press on the backdrop: a step back, a question, or nothing. */
-  onDismiss?: (close: () => void) => void
+  /** Instead of closing when the user wants to leave: a step back, a question, or nothing. */
+  onDismiss?: (close: () => void, way: 'escape' | 'backdrop' | 'button') => void
   /** The row of buttons at the foot. */
   footer?: ReactNode | ((close: () => void) => ReactNode)
   children: ReactNode | ((close: () => void) => ReactNode)
@@ -43,12 +43,12 @@ export function Dialog(props: DialogProps) {
   const t = useTranslate()
   const titleId = useId()
   const { closing, close } = useClosingAnimation(onClose)
-  const dismiss = () => (onDismiss ? onDismiss(close) : close())
+  const dismiss = (way: 'escape' | 'backdrop' | 'button') => (onDismiss ? onDismiss(close, way) : close())
   const overlay = useRef<HTMLDivElement>(null)
   const panel = useRef<HTMLDivElement>(null)
   const [opener] = useState(() => document.activeElement)
 
-  useLayer(!closing, dismiss)
+  useLayer(!closing, () => dismiss('escape'))
   useEffect(() => {
     const remove = addToStack(overlay.current!)
     if (!panel.current!.contains(document.activeElement)) panel.current!.focus()
@@ -64,7 +64,7 @@ export function Dialog(props: DialogProps) {
     <div
       ref={overlay}
       className={`fixed inset-0 top-7 z-30 grid grid-cols-1 grid-rows-1 place-items-center bg-black/45 p-6 backdrop-blur-[3px] ${closing ? 'modal-overlay-out' : 'modal-overlay'}`}
-      onPointerDown={event => event.target === event.currentTarget && dismiss()}
+      onPointerDown={event => event.target === event.currentTarget && dismiss('backdrop')}
     >
       <div
         ref={panel}
@@ -72,7 +72,7 @@ export function Dialog(props: DialogProps) {
         aria-modal
         aria-labelledby={titleId}
         tabIndex={-1}
-        className="modal-panel flex max-h-full max-w-full flex-col overflow-hidden rounded-dialog border border-edge shadow-pop outline-none!"
+        className="modal-panel own-accent flex max-h-full max-w-full flex-col overflow-hidden rounded-dialog border border-edge shadow-pop outline-none!"
         style={{ width, height, ...style }}
       >
         <header className="flex h-13 shrink-0 items-center gap-2.5 border-b border-edge pr-3 pl-5">
@@ -81,7 +81,7 @@ export function Dialog(props: DialogProps) {
             {title}
           </h2>
           {tools}
-          <IconButton icon={<X />} title={t('common.close')} onClick={close} />
+          <IconButton icon={<X />} title={t('common.close')} onClick={() => dismiss('button')} />
         </header>
         <ErrorBanner />
         <div className={`menu-scroll min-h-0 flex-1 overflow-x-hidden overflow-y-auto ${className}`}>{content(children)}</div>

@@ -28,7 +28,7 @@ export function MicrosoftSignInDialog({ signIn, onRetry, onAddOffline, onClose }
       }
       width={400}
       onClose={onClose}
-      onDismiss={close => signIn.status === 'error' && close()}
+      onDismiss={(close, way) => (way === 'button' || signIn.status === 'error') && close()}
     >
       {signIn.status === 'error' ? (
         <div className="flex flex-col gap-5">
