@@ -34,7 +34,8 @@ std::string clean_url(std::string_view url) {
     return out;
 }
 
-// Scheme, host and port: to whom a request is entrusted.
+}  // namespace
+
 std::string origin(const std::string& url) {
     CURLU* parts = curl_url();
     std::string out;
@@ -48,8 +49,6 @@ std::string origin(const std::string& url) {
     curl_url_cleanup(parts);
     return out;
 }
-
-}  // namespace
 
 struct Callbacks {
     // Runs what may throw where libcurl, which is written in C, called.

@@ -26,8 +26,7 @@ struct TomlError : Error {
 };
 
 struct IoError : Error {
-    IoError(const base::fs::path& path, const std::string& why)
-        : Error("i/o error on " + path.string() + ": " + why) {}
+    IoError(const base::fs::path& path, const std::string& why) : Error("i/o error on " + path.string() + ": " + why) {}
     explicit IoError(const base::FileError& error) : IoError(error.path(), error.what()) {}
 };
 

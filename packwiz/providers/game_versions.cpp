@@ -1,0 +1,43 @@
+#include "packwiz/providers/game_versions.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstdint>
+#include <utility>
+
+namespace packwiz {
+namespace {
+
+// Empty for a text that is no dotted number.
+std::vector<std::uint32_t> numbers(std::string_view text) {
+    std::vector<std::uint32_t> out;
+    while (true) {
+        const std::size_t end = std::min(text.find('.'), text.size());
+        std::string_view part = text.substr(0, end);
+        if (part.starts_with('+')) part.remove_prefix(1);
+        std::uint32_t number = 0;
+        const auto [rest, error] = std::from_chars(part.data(), part.data() + part.size(), number);
+        if (error != std::errc() || rest != part.data() + part.size()) return {};
+        out.push_back(number);
+        if (end == text.size()) return out;
+        text.remove_prefix(end + 1);
+    }
+}
+
+}  // namespace
+
+void sort_mc_versions_desc(std::vector<std::string>& versions) {
+    std::vector<std::pair<std::vector<std::uint32_t>, std::string>> keyed;
+    for (std::string& version : versions) {
+        auto key = numbers(version);
+        keyed.emplace_back(std::move(key), std::move(version));
+    }
+    std::ranges::stable_sort(keyed, [](const auto& a, const auto& b) {
+        return a.first != b.first ? a.first > b.first : a.first.empty() && a.second > b.second;
+    });
+    versions.clear();
+    for (auto& [key, version] : keyed)
+        if (versions.empty() || versions.back() != version) versions.push_back(std::move(version));
+}
+
+}  // namespace packwiz

@@ -1,0 +1,59 @@
+// A service that offers mods, resource packs, shaders, data packs and modpacks. Whoever needs one gets it from the
+// core by the name that records carry ("modrinth", "curseforge") and never asks which one it is.
+#pragma once
+
+#include "packwiz/error.h"
+#include "packwiz/providers/records.h"
+
+#include <span>
+
+namespace packwiz {
+
+struct Search {
+    std::string query;
+    std::string project_type;  // "mod", "resourcepack", "shader", "datapack" or "modpack"
+    SearchFilters filters;
+    std::uint32_t offset = 0;  // results to skip
+    // What counts where the filters leave it open: those of an instance.
+    std::string game_version = {};  // empty: any
+    std::optional<std::string> loader = {};
+};
+
+struct VersionRef {
+    std::string project_id, version_id;
+
+    auto operator<=>(const VersionRef&) const = default;
+};
+
+// Functions wait for the network; they may be called by several threads at once. They throw Error and base::Cancelled.
+// A limit that the service sets is waited out.
+class Provider {
+public:
+    virtual ~Provider() = default;
+
+    virtual std::vector<SearchHit> search(const Search&) = 0;  // 20 at most
+    // Remembered for a day. What cannot be had is empty.
+    virtual FilterOptions filter_options(const std::string& project_type) = 0;
+
+    // A project's versions, the newest first.
+    virtual std::vector<ResolvedVersion> list_versions(const std::string& project_id) = 0;
+    virtual std::vector<ResolvedVersion> list_versions(const std::string& project_id, const std::string& game_version,
+                                                       const std::optional<std::string>& loader) = 0;
+
+    // Versions and projects are remembered once they were had. Many cost no more than a few requests: ask for all at
+    // once. One answer for each, in their order; nothing for a version that does not exist or has no file.
+    virtual std::vector<std::optional<ResolvedVersion>> resolve_versions(std::span<const VersionRef>) = 0;
+    std::optional<ResolvedVersion> resolve_version(const VersionRef& version) {
+        return std::move(resolve_versions({&version, 1}).front());
+    }
+
+    // Names, icons and descriptions are no reason to fail: nothing for a project that cannot be had, whatever the
+    // cause. Of many, `body` and `author` may be missing.
+    virtual std::vector<std::optional<Project>> projects(std::span<const std::string> ids) = 0;
+    virtual std::optional<Project> project(const std::string& id) = 0;
+
+    // Markdown or HTML; nothing when there is none or it cannot be had.
+    virtual std::optional<std::string> changelog(const VersionRef&) = 0;
+};
+
+}  // namespace packwiz
