@@ -69,7 +69,6 @@ void start(Request, Stream, std::stop_token = {});
 
 std::string form(const std::vector<Header>& fields);  // application/x-www-form-urlencoded, blank as "+"
 std::string percent_encode(std::string_view);         // one path segment or query value
-std::string origin(const std::string& url);           // scheme, host and port: to whom a request is entrusted
 std::string reason(int status);                       // "404 Not Found"
 
 }  // namespace http

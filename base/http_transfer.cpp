@@ -34,8 +34,7 @@ std::string clean_url(std::string_view url) {
     return out;
 }
 
-}  // namespace
-
+// Scheme, host and port: to whom a request is entrusted.
 std::string origin(const std::string& url) {
     CURLU* parts = curl_url();
     std::string out;
@@ -49,6 +48,8 @@ std::string origin(const std::string& url) {
     curl_url_cleanup(parts);
     return out;
 }
+
+}  // namespace
 
 struct Callbacks {
     // Runs what may throw where libcurl, which is written in C, called.
