@@ -16,6 +16,7 @@ std::string describe(const Value& value) {
         case Value::value_t::number_float: return "floating point `" + compact(value) + '`';
         case Value::value_t::number_integer:
         case Value::value_t::number_unsigned: return "integer `" + compact(value) + '`';
+        case Value::value_t::binary: return "date or time";  // from TOML; see toml.cpp
         default: return "null";
     }
 }
@@ -123,7 +124,7 @@ void Fields::read_list(const Value& values, std::size_t first, void* record) con
             throw;
         }
     }
-    if (values.size() > first + list.size()) throw Error("trailing characters");
+    if (values.size() > first + list.size() && surplus == Surplus::refused) throw Error("trailing characters");
 }
 
 void Fields::write(const void* record, Value& object) const {

@@ -269,4 +269,8 @@ void Error::locate(std::string_view text) {
     message_ += position(text, walker.at);
 }
 
+void Error::locate(std::size_t line, std::size_t column) {
+    message_ += " at line " + std::to_string(line) + " column " + std::to_string(column);
+}
+
 }  // namespace json

@@ -1,0 +1,146 @@
+#include "base/toml.h"
+
+#include <toml++/toml.h>
+#include <nlohmann/json.hpp>
+
+#include <algorithm>
+#include <iterator>
+
+namespace base {
+
+using json::Value;
+
+struct TomlDocument::Source {
+    toml::table table;
+};
+
+namespace {
+
+void convert(const toml::node& node, Value& out) {
+    switch (node.type()) {
+        case toml::node_type::table: {
+            const toml::table& table = *node.as_table();
+            json::make_object(out, table.size());
+            for (const auto& [key, value] : table) convert(value, json::add_member(out, key.str()));
+            break;
+        }
+        case toml::node_type::array:
+            json::make_list(out);
+            for (const toml::node& item : *node.as_array()) convert(item, json::add_item(out));
+            break;
+        case toml::node_type::string: out = node.as_string()->get(); break;
+        case toml::node_type::integer: out = node.as_integer()->get(); break;
+        case toml::node_type::floating_point: out = node.as_floating_point()->get(); break;
+        case toml::node_type::boolean: out = node.as_boolean()->get(); break;
+        default: out = Value::binary({});  // dates and times: no record has any, and none may pass as a text
+    }
+}
+
+const toml::node& child(const toml::node& parent, std::size_t index) {
+    if (const toml::array* list = parent.as_array()) return (*list)[index];
+    return std::next(parent.as_table()->begin(), static_cast<std::ptrdiff_t>(index))->second;
+}
+
+}  // namespace
+
+TomlDocument::TomlDocument(std::string_view text) : root_(json::empty()) {
+    try {
+        source_ = std::make_unique<Source>(Source{toml::parse(text)});
+    } catch (const toml::parse_error& error) {
+        json::Error syntax{std::string(error.description())};
+        syntax.locate(error.source().begin.line, error.source().begin.column);
+        throw syntax;
+    }
+    convert(source_->table, *root_);
+}
+
+TomlDocument::~TomlDocument() = default;
+
+void TomlDocument::locate(json::Error& error) const {
+    const toml::node* node = &source_->table;
+    for (auto step = error.route().rbegin(); step != error.route().rend(); ++step) node = &child(*node, *step);
+    error.locate(node->source().begin.line, node->source().begin.column);
+}
+
+namespace {
+
+// TOML's quoted strings have JSON's escapes, but may not hold a raw DEL.
+std::string toml_text(std::string_view text) {
+    std::string out = json::compact(text);
+    for (std::size_t at = 0; (at = out.find('\x7f', at)) != out.npos;) out.replace(at, 1, "\\u007F");
+    return out;
+}
+
+std::string key_text(const std::string& key) {
+    const auto is_bare = [](char c) {
+        return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' || c == '_';
+    };
+    return !key.empty() && std::all_of(key.begin(), key.end(), is_bare) ? key : toml_text(key);
+}
+
+bool is_table_list(const Value& value) {
+    return value.is_array() && !value.empty() &&
+           std::all_of(value.begin(), value.end(), [](const Value& item) { return item.is_object(); });
+}
+
+void write_inline(const Value& value, std::string& out) {
+    const char* separator = "";
+    if (value.is_array()) {
+        out += '[';
+        for (const Value& item : value) {
+            out += std::exchange(separator, ", ");
+            write_inline(item, out);
+        }
+        out += ']';
+    } else if (value.is_object()) {
+        out += '{';
+        for (const auto& [key, item] : value.items()) {
+            if (item.is_null()) continue;
+            out += std::exchange(separator, ", ") + key_text(key) + " = ";
+            write_inline(item, out);
+        }
+        out += '}';
+    } else {
+        out += value.is_string() ? toml_text(value.get_ref<const std::string&>()) : json::compact(value);
+    }
+}
+
+void write_table(const Value& table, const std::string& name, std::string& out);
+
+void write_headed(const Value& table, const std::string& name, const std::string& header, std::string& out) {
+    if (!out.empty()) out += '\n';
+    out += header + '\n';
+    write_table(table, name, out);
+}
+
+void write_table(const Value& table, const std::string& name, std::string& out) {
+    for (const auto& [key, value] : table.items()) {
+        if (value.is_null() || value.is_object() || is_table_list(value)) continue;
+        out += key_text(key) + " = ";
+        write_inline(value, out);
+        out += '\n';
+    }
+    for (const auto& [key, value] : table.items()) {
+        const std::string inner = (name.empty() ? "" : name + '.') + key_text(key);
+        if (is_table_list(value)) {
+            for (const Value& item : value) write_headed(item, inner, "[[" + inner + "]]", out);
+        } else if (value.is_object()) {
+            // A table that only holds tables exists through their headers.
+            const bool has_own = value.empty() || std::any_of(value.begin(), value.end(), [](const Value& member) {
+                                     return !member.is_null() && !member.is_object() && !is_table_list(member);
+                                 });
+            if (has_own) write_headed(value, inner, '[' + inner + ']', out);
+            else write_table(value, inner, out);
+        }
+    }
+}
+
+}  // namespace
+
+std::string to_toml(const Value& table) {
+    std::string out;
+    write_table(table, "", out);
+    return out;
+}
+
+}  // namespace base
