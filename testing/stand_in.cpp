@@ -277,6 +277,7 @@ std::string StandIn::services() const {
         if (address.starts_with("http")) value = url("/" + name) + (address.ends_with('/') ? "/" : "");
     }
     values["ms-application-id"] = "stand-in";
+    values["curseforge-key"] = "stand-in";
     return values.dump(2) + "\n";
 }
 

@@ -57,7 +57,7 @@ public:
     int connections() const;  // that clients opened so far
 
     // services.json with every address replaced by this server's own, followed by "/" and the service's name, and with
-    // "stand-in" as the Microsoft application.
+    // "stand-in" as the Microsoft application and the CurseForge key.
     std::string services() const;
 
 private:

@@ -3,6 +3,7 @@
 // what the service named "fabric" answers at /versions/game. Ends with its standard input.
 
 #include "base/file.h"
+#include "testing/content_services.h"
 #include "testing/game_services.h"
 #include "testing/loader_services.h"
 #include "testing/sign_in_services.h"
@@ -22,6 +23,7 @@ int main(int count, char** arguments) try {
     testing::GameServices game(server);
     testing::serve_loaders(server, game);
     testing::serve_sign_in(server, testing::Approval::on_page);
+    testing::ContentServices(server).publish_examples();
 
     base::replace_file(arguments[2], server.services());
     std::printf("%d\n", server.port());

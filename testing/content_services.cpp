@@ -1,0 +1,317 @@
+#include "testing/content_store.h"
+
+#include "base/digest.h"
+#include "base/http.h"
+#include "base/text.h"
+#include "base/time.h"
+#include "testing/zip.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+namespace testing {
+namespace {
+
+using namespace std::literals;
+
+std::string folder_of(const std::string& type) {
+    if (type == "resourcepack") return "resourcepacks/";
+    if (type == "shader") return "shaderpacks/";
+    if (type == "datapack") return "datapacks/";
+    return type == "modpack" ? "" : "mods/";
+}
+
+// Later publications are newer.
+std::string date_of(int number) {
+    constexpr auto first = std::chrono::sys_days(std::chrono::year(2024) / 1 / 1);
+    return base::to_text(first + std::chrono::hours(number));
+}
+
+// A coloured evening with hills, so that pictures can be told apart.
+std::string draw(const std::string& title, bool large) {
+    const int hue = std::stoi(base::hex_digest(base::DigestKind::sha1, title).substr(0, 4), nullptr, 16) % 360;
+    const auto colour = [&](int turn, int light) {
+        return "\"hsl(" + std::to_string((hue + turn) % 360) + ",60%," + std::to_string(light) + "%)\"";
+    };
+    const std::string width = large ? "1280" : "256", height = large ? "720" : "256";
+    return "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"" + width + "\" height=\"" + height +
+           "\" viewBox=\"0 0 " + width + " " + height + "\"><defs><linearGradient id=\"sky\" x2=\"0\" y2=\"1\">" +
+           "<stop stop-color=" + colour(0, 25) + "/><stop offset=\"1\" stop-color=" + colour(40, 65) +
+           "/></linearGradient></defs><rect width=\"100%\" height=\"100%\" fill=\"url(#sky)\"/>" +
+           "<circle cx=\"70%\" cy=\"35%\" r=\"12%\" fill=" + colour(60, 85) + "/>" +
+           "<ellipse cx=\"25%\" cy=\"105%\" rx=\"60%\" ry=\"45%\" fill=" + colour(10, 20) + "/>" +
+           "<ellipse cx=\"85%\" cy=\"110%\" rx=\"50%\" ry=\"40%\" fill=" + colour(20, 30) + "/></svg>";
+}
+
+std::string decode(std::string_view text) {
+    std::string out;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == '%' && i + 2 < text.size()) {
+            out += static_cast<char>(std::stoi(std::string(text.substr(i + 1, 2)), nullptr, 16));
+            i += 2;
+        } else out += text[i] == '+' ? ' ' : text[i];
+    }
+    return out;
+}
+
+Json modrinth_index(const PackArchive& pack) {
+    Json files = Json::array();
+    for (const PublishedFile& file : pack.files)
+        files.push_back({{"path", file.path},
+                         {"hashes", {{"sha1", file.sha1}, {"sha512", file.sha512}}},
+                         {"env", {{"client", file.optional ? "optional" : "required"}, {"server", "required"}}},
+                         {"downloads", {file.url}},
+                         {"fileSize", file.size}});
+    Json dependencies = {{"minecraft", pack.game_version}};
+    if (!pack.loader.empty())
+        dependencies[pack.loader == "fabric" || pack.loader == "quilt" ? pack.loader + "-loader" : pack.loader] =
+            pack.loader_version;
+    return {{"formatVersion", 1},
+            {"game", "minecraft"},
+            {"versionId", pack.version},
+            {"name", pack.name},
+            {"summary", "Made for a test."},
+            {"files", std::move(files)},
+            {"dependencies", std::move(dependencies)}};
+}
+
+Json curseforge_manifest(const PackArchive& pack) {
+    Json files = Json::array(), loaders = Json::array();
+    for (const PublishedFile& file : pack.files)
+        files.push_back({{"projectID", std::stoll(file.project_id)},
+                         {"fileID", std::stoll(file.version_id)},
+                         {"required", !file.optional}});
+    if (!pack.loader.empty()) loaders.push_back({{"id", pack.loader + "-" + pack.loader_version}, {"primary", true}});
+    return {{"minecraft", {{"version", pack.game_version}, {"modLoaders", std::move(loaders)}}},
+            {"manifestType", "minecraftModpack"},
+            {"manifestVersion", 1},
+            {"name", pack.name},
+            {"version", pack.version},
+            {"author", "someone"},
+            {"files", std::move(files)},
+            {"overrides", "overrides"}};
+}
+
+}  // namespace
+
+json::Fields ContentFile::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&ContentFile::name>("name"),
+        json::optional<&ContentFile::bytes>("bytes"),
+        json::optional<&ContentFile::version>("version"),
+        json::optional<&ContentFile::game_versions>("game_versions"),
+        json::optional<&ContentFile::loaders>("loaders"),
+        json::optional<&ContentFile::dependencies>("dependencies"),
+        json::optional<&ContentFile::manual_only>("manual_only"),
+        json::optional<&ContentFile::changelog>("changelog"),
+    };
+    return {"ContentFile", fields};
+}
+
+json::Fields ContentProject::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&ContentProject::title>("title"),
+        json::optional<&ContentProject::type>("type"),
+        json::optional<&ContentProject::files>("files"),
+        json::optional<&ContentProject::id>("id"),
+        json::optional<&ContentProject::description>("description"),
+        json::optional<&ContentProject::author>("author"),
+        json::optional<&ContentProject::categories>("categories"),
+        json::optional<&ContentProject::downloads>("downloads"),
+    };
+    return {"ContentProject", fields};
+}
+
+json::Fields PublishedFile::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&PublishedFile::provider>("provider"),
+        json::required<&PublishedFile::project_id>("project_id"),
+        json::required<&PublishedFile::version_id>("version_id"),
+        json::required<&PublishedFile::path>("path"),
+        json::required<&PublishedFile::url>("url"),
+        json::required<&PublishedFile::sha1>("sha1"),
+        json::required<&PublishedFile::sha512>("sha512"),
+        json::required<&PublishedFile::size>("size"),
+    };
+    return {"PublishedFile", fields};
+}
+
+json::Fields PublishedProject::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&PublishedProject::id>("id"),
+        json::required<&PublishedProject::files>("files"),
+    };
+    return {"PublishedProject", fields};
+}
+
+std::string PackArchive::bytes() const {
+    const bool modrinth = provider == "modrinth";
+    std::vector<std::pair<std::string, std::string>> entries = {
+        modrinth ? std::pair{"modrinth.index.json"s, modrinth_index(*this).dump(2)}
+                 : std::pair{"manifest.json"s, curseforge_manifest(*this).dump(2)}};
+    for (const auto& [path, content] : overrides) entries.emplace_back("overrides/" + path, content);
+    return make_zip(entries);
+}
+
+std::string StoredProject::title_in_lower_case() const { return base::lower(project.title); }
+
+bool StoredProject::fits_game_version(const std::string& version) const {
+    return std::ranges::any_of(files,
+                               [&](const StoredFile& f) { return std::ranges::count(f.file.game_versions, version); });
+}
+
+bool StoredProject::fits_loader(const std::string& loader) const {
+    return std::ranges::any_of(files, [&](const StoredFile& f) { return std::ranges::count(f.file.loaders, loader); });
+}
+
+bool Limit::take() {
+    const auto now = std::chrono::steady_clock::now();
+    while (!taken.empty() && now - taken.front() >= within) taken.pop_front();
+    if (left() <= 0) return false;
+    taken.push_back(now);
+    return true;
+}
+
+std::chrono::milliseconds Limit::free() const {
+    if (taken.empty()) return {};
+    return std::chrono::ceil<std::chrono::milliseconds>(taken.front() + within - std::chrono::steady_clock::now());
+}
+
+const StoredProject* ContentServices::Store::find_project(const std::string& provider, const std::string& id) const {
+    const auto& list = projects.at(provider);
+    const auto found = std::ranges::find_if(list, [&](const auto& p) { return p.project.id == id || p.slug == id; });
+    return found == list.end() ? nullptr : &*found;
+}
+
+std::pair<const StoredProject*, const StoredFile*> ContentServices::Store::find_file(const std::string& provider,
+                                                                                     const std::string& id) const {
+    for (const StoredProject& project : projects.at(provider))
+        for (const StoredFile& file : project.files)
+            if (file.published.version_id == id) return {&project, &file};
+    return {};
+}
+
+std::string ContentServices::Store::picture(const StoredProject& project, bool large) const {
+    return base + "/content/pictures/" + (large ? "large/" : "") + project.slug + ".svg";
+}
+
+std::map<std::string, std::string> query_of(const Request& request) {
+    std::map<std::string, std::string> out;
+    std::string_view rest = request.target;
+    rest.remove_prefix(std::min(rest.find('?'), rest.size()));
+    while (!rest.empty()) {
+        rest.remove_prefix(1);
+        const std::string_view field = rest.substr(0, rest.find('&'));
+        const std::size_t sign = std::min(field.find('='), field.size());
+        if (!field.empty()) out[decode(field.substr(0, sign))] = decode(field.substr(std::min(sign + 1, field.size())));
+        rest.remove_prefix(field.size());
+    }
+    return out;
+}
+
+std::vector<std::string> path_of(const Request& request) {
+    std::vector<std::string> out;
+    const std::string path = request.path().substr(1);
+    for (std::size_t begin = path.find('/'); begin != path.npos;) {
+        const std::size_t end = path.find('/', begin + 1);
+        out.push_back(decode(path.substr(begin + 1, end == path.npos ? end : end - begin - 1)));
+        begin = end;
+    }
+    return out;
+}
+
+ContentServices::ContentServices(StandIn& server) : store_(std::make_shared<Store>()) {
+    store_->base = server.url();
+    store_->projects = {{"modrinth", {}}, {"curseforge", {}}};
+    const auto answer = [&](const char* path, Reply (Store::*how)(const Request&)) {
+        server.answer(path, [store = store_, how](const Request& request) {
+            const std::lock_guard lock(store->mutex);
+            Reply reply = ((*store).*how)(request);
+            reply.delay = store->latency;
+            return reply;
+        });
+    };
+    answer("/modrinth/*", &Store::answer_modrinth);
+    answer("/curseforge/*", &Store::answer_curseforge);
+
+    const auto serve_file = [store = store_](const Request& request) -> Reply {
+        const std::lock_guard lock(store->mutex);
+        const auto found = store->files.find(request.path());
+        if (found == store->files.end()) return {.status = 404};
+        return {.body = found->second, .type = found->first.ends_with(".svg") ? "image/svg+xml" : "application/zip"};
+    };
+    server.answer("/content/*", serve_file);
+    server.answer("/curseforge-cdn/*", [serve_file](const Request& request) -> Reply {
+        if (request.header("x-api-key").empty()) return {.body = "API key required", .status = 401};
+        return serve_file(request);
+    });
+
+    const auto publish_from_test = [services = *this](const Request& request) mutable -> Reply {
+        const std::string provider = path_of(request).front();
+        return {.body = json::to_text(services.publish(provider, json::from_text<ContentProject>(request.body)))};
+    };
+    // The handlers live as long as the stand-in, and the store as long as they.
+    server.answer("/content/modrinth", publish_from_test);
+    server.answer("/content/curseforge", publish_from_test);
+    server.answer("/content/latency", [services = *this](const Request& request) mutable -> Reply {
+        services.set_latency(std::chrono::milliseconds(std::stoi(request.body)));
+        return {};
+    });
+}
+
+PublishedProject ContentServices::publish(const std::string& provider, ContentProject project) {
+    const std::lock_guard lock(store_->mutex);
+    const bool modrinth = provider == "modrinth";
+    const std::string number = std::to_string(++store_->published);
+    if (project.id.empty())
+        project.id = modrinth ? base::hex_digest(base::DigestKind::sha1, project.title + number).substr(0, 8)
+                              : std::to_string(230'000 + store_->published);
+
+    StoredProject stored{.slug = base::lower(project.title), .date = date_of(store_->published)};
+    std::ranges::replace_if(
+        stored.slug, [](char c) { return !std::isalnum(static_cast<unsigned char>(c)); }, '-');
+    PublishedProject out{project.id, {}};
+    for (ContentFile& file : project.files) {
+        const int file_number = ++store_->published;
+        if (file.bytes.empty())
+            file.bytes =
+                make_zip({{"content.txt", project.title + " " + file.name + " " + std::to_string(file_number)}});
+        const std::string version_id =
+            modrinth ? base::hex_digest(base::DigestKind::sha1, file.name + std::to_string(file_number)).substr(0, 8)
+                     : std::to_string(4'567'000 + file_number);
+        const std::string path =
+            modrinth ? "/content/modrinth-files/" + project.id + "/versions/" + version_id + "/" + file.name
+                     : "/curseforge-cdn/files/" + version_id.substr(0, 4) + "/" +
+                           std::to_string(std::stoi(version_id.substr(4))) + "/" + http::percent_encode(file.name);
+        PublishedFile published{provider,
+                                project.id,
+                                version_id,
+                                folder_of(project.type) + file.name,
+                                store_->base + path,
+                                base::hex_digest(base::DigestKind::sha1, file.bytes),
+                                base::hex_digest(base::DigestKind::sha512, file.bytes),
+                                file.bytes.size()};
+        store_->files[path] = std::move(file.bytes);
+        file.bytes.clear();
+        out.files.push_back(published);
+        stored.files.insert(stored.files.begin(), {std::move(file), std::move(published), date_of(file_number)});
+    }
+    project.files.clear();
+    stored.project = std::move(project);
+    for (const bool large : {false, true})
+        store_->files[store_->picture(stored, large).substr(store_->base.size())] = draw(stored.project.title, large);
+    store_->projects.at(provider).push_back(std::move(stored));
+    return out;
+}
+
+void ContentServices::set_latency(std::chrono::milliseconds latency) {
+    const std::lock_guard lock(store_->mutex);
+    store_->latency = latency;
+}
+
+void ContentServices::set_limits(bool on) {
+    const std::lock_guard lock(store_->mutex);
+    store_->limited = on;
+}
+
+}  // namespace testing
