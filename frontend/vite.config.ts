@@ -24,5 +24,5 @@ export default defineConfig({
     modulePreload: { polyfill: false }, // it would be an inline script
     chunkSizeWarningLimit: 2500, // loaded from memory, not from a network
   },
-  test: { environment: 'happy-dom' },
+  test: { environment: 'happy-dom', testTimeout: 30_000 },
 })

@@ -1,6 +1,6 @@
 // Every shared control in its states, under /dev/gallery.html of the development server. It takes ?theme= and ?accent=.
-import { Bell, Box, FolderOpen, LayoutGrid, List, Package, Palette, Plus, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { Archive, Bell, Box, FolderOpen, LayoutGrid, List, Package, Palette, Plus, Trash2 } from 'lucide-react'
+import { useState, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { ToastStack } from '../src/app/ToastStack'
 import { TooltipLayer } from '../src/app/TooltipLayer'
@@ -10,16 +10,22 @@ import '../src/theme/theme.css'
 import { applyLook } from '../src/theme/themes'
 import { BackButton, Button, IconButton, StarButton } from '../src/ui/Button'
 import { AccentPicker } from '../src/ui/colors'
+import { Checkbox } from '../src/ui/Checkbox'
+import { Badge, Chip, RemovableChip } from '../src/ui/Chip'
 import { FormField, NumberField, TextField, ToggleRow } from '../src/ui/fields'
 import { glyphs, InstanceIcon } from '../src/ui/images'
-import { EmptyState, InfoRow, KeyCap, SectionCard, Skeleton, TwoColumnLayout, View } from '../src/ui/layout'
+import { InfoRow, KeyCap, SectionCard, Skeleton, TwoColumnLayout, View } from '../src/ui/layout'
 import { MarkdownText } from '../src/ui/MarkdownText'
 import { MemoryRange } from '../src/ui/memory'
 import { Menu, MenuDivider, MenuHeading, MenuItem } from '../src/ui/Menu'
 import type { Anchor } from '../src/ui/popup'
 import { ProgressBar } from '../src/ui/ProgressBar'
 import { SegmentedControl } from '../src/ui/SegmentedControl'
+import { ProgressRow } from '../src/ui/ProgressRow'
 import { SelectMenu } from '../src/ui/SelectMenu'
+import { EmptyState, LoadFailed } from '../src/ui/states'
+import { TabBar } from '../src/ui/Tabs'
+import { Cards, Rows } from './galleryLists'
 
 const wish = new URLSearchParams(location.search)
 applyLook({
@@ -48,7 +54,30 @@ Now with **faster** chunks and a [link](https://example.org).
 | Harvest | 0.9 |
 `
 
+const views = { controls: Controls, rows: Rows, cards: Cards }
+
 function Gallery() {
+  const [tab, setTab] = useState<keyof typeof views>('controls')
+  const Shown = views[tab]
+  return (
+    <main className="h-full bg-ink-900">
+      <Shown
+        tabs={
+          <TabBar
+            id="gallery"
+            value={tab}
+            onChange={setTab}
+            tabs={[{ id: 'controls', label: 'Controls' }, { id: 'rows', label: 'Rows', count: 500 }, { id: 'cards', label: 'Cards', count: 5000 }]}
+          />
+        }
+      />
+      <ToastStack />
+      <TooltipLayer />
+    </main>
+  )
+}
+
+function Controls({ tabs }: { tabs: ReactNode }) {
   const [on, setOn] = useState(true)
   const [text, setText] = useState('Skyblock evenings')
   const [number, setNumber] = useState<number | null>(854)
@@ -58,15 +87,17 @@ function Gallery() {
   const [menu, setMenu] = useState<Anchor | null>(null)
   const options = ['vanilla', 'fabric', 'quilt', 'forge', 'neoforge'].map(value => ({ value, label: value }))
   return (
-    <main className="h-full bg-ink-900">
       <View
         title="Controls"
         subtitle="Every shared control in its states"
         lead={<BackButton title="Back" onClick={() => {}} />}
         actions={
-          <Button variant="primary" icon={<Plus />}>
-            Main action
-          </Button>
+          <>
+            {tabs}
+            <Button variant="primary" icon={<Plus />}>
+              Main action
+            </Button>
+          </>
         }
       >
         <TwoColumnLayout>
@@ -182,19 +213,43 @@ function Gallery() {
               </Menu>
             )}
           </SectionCard>
+          <SectionCard title="Choices">
+            <div className="flex flex-wrap gap-1.5">
+              <Chip chosen={on} onClick={() => setOn(!on)}>
+                adventure
+              </Chip>
+              <Chip onClick={() => {}}>quests</Chip>
+              <RemovableChip text="coop" onRemove={() => {}} />
+              <Badge>1.21.1</Badge>
+              <Badge tone="accent">Fabric</Badge>
+              <Badge tone="good">Installed</Badge>
+              <Badge tone="warn">Outdated</Badge>
+            </div>
+            <div>
+              <Checkbox checked={on} onChange={setOn} label="Shaders" description="Needs a strong graphics card." />
+              <Checkbox checked="mixed" onChange={() => {}} label="Some of the maps" />
+              <Checkbox checked={false} disabled onChange={() => {}} label="Not for this version" />
+            </div>
+          </SectionCard>
+          <SectionCard title="Things that take a while">
+            <ProgressRow icon={<Archive />} title="Skyblock evenings" detail="Downloading mods" amount="82 of 240 MB" percent={34} onCancel={() => {}} />
+            <ProgressRow icon={<Archive />} title="Redstone lab" detail="Looking for files" percent={null} />
+            <ProgressRow title="Farm life" detail="Backed up to Documents" percent={100} state="done" />
+            <ProgressRow title="Deep Dark expedition" detail="No space left on device" percent={0} state="failed" onRetry={() => {}} />
+          </SectionCard>
           <SectionCard title="Empty">
-            <EmptyState icon={<LayoutGrid />} title="No instances yet">
-              <p className="max-w-60 text-muted">Create one, and it waits here for you.</p>
+            <EmptyState icon={<LayoutGrid />} title="No instances yet" text="Create one, and it waits here for you.">
+              <Button icon={<Plus />}>New instance</Button>
             </EmptyState>
+          </SectionCard>
+          <SectionCard title="Failed">
+            <LoadFailed error="GET https://example.org/search: Could not resolve host" onRetry={() => {}} />
           </SectionCard>
           <SectionCard title="Markdown">
             <MarkdownText>{sample}</MarkdownText>
           </SectionCard>
         </TwoColumnLayout>
       </View>
-      <ToastStack />
-      <TooltipLayer />
-    </main>
   )
 }
 

@@ -22,7 +22,7 @@ page.on('pageerror', error => console.error(error.message))
 page.on('console', message => message.type() === 'error' && console.error(message.text()))
 
 const button = label => {
-  const controls = page.locator(':is(button, [role=option], input, textarea):not([inert] *)').filter({ visible: true })
+  const controls = page.locator(':is(button, [role=option], [role=gridcell], input, textarea):not([inert] *)').filter({ visible: true })
   const named = ['title', 'aria-label', 'placeholder'].map(name => page.locator(`[${name}="${label}"]`))
   const other = named.reduce((all, one) => all.or(one))
   return controls.filter({ hasText: label }).or(controls.and(other)).last()

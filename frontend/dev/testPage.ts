@@ -4,15 +4,20 @@ import { onTestFinished } from 'vitest'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 
-/** Shows something for the length of a test, as a user would have it. Controls are named by their label or text. */
+/**
+ * Shows something for the length of a test, as a user would have it. Controls are named by their label or text.
+ * Answers what shows it again with other inputs.
+ */
 export async function showPage(element: ReactElement) {
   const place = document.body.appendChild(document.createElement('div'))
   const root = createRoot(place)
-  await act(async () => root.render(element))
+  const show = (shown: ReactElement) => act(async () => root.render(shown))
+  await show(element)
   onTestFinished(() => {
     act(() => root.unmount())
     place.remove()
   })
+  return show
 }
 
 export function control(name: string) {

@@ -14,16 +14,19 @@ interface Props<T extends string> {
   options: readonly Segment<T>[]
   size?: 'sm' | 'md'
   className?: string
+  /** Makes it a row of tabs, which switch what is in the element of this id. */
+  panel?: string
 }
 
-export function SegmentedControl<T extends string>({ value, onChange, options, size = 'md', className = '' }: Props<T>) {
+export function SegmentedControl<T extends string>(props: Props<T>) {
+  const { value, onChange, options, size = 'md', className = '', panel } = props
   const row = useRef<HTMLDivElement>(null)
   const [marker, setMarker] = useState<{ left: number; width: number; slides: boolean } | null>(null)
 
   useEffect(() => {
     // Called at once too, but only when the page is laid out: measuring earlier would have it laid out twice.
     const observer = new ResizeObserver(() => {
-      const chosen = row.current!.querySelector<HTMLElement>('[aria-checked=true]')
+      const chosen = row.current!.querySelector<HTMLElement>('[data-chosen=true]')
       if (chosen) setMarker(old => ({ left: chosen.offsetLeft, width: chosen.offsetWidth, slides: old !== null }))
     })
     observer.observe(row.current!)
@@ -43,7 +46,7 @@ export function SegmentedControl<T extends string>({ value, onChange, options, s
   return (
     <div
       ref={row}
-      role="radiogroup"
+      role={panel ? 'tablist' : 'radiogroup'}
       onKeyDown={press}
       className={`relative inline-flex rounded-[9px] border border-edge bg-ink-950 p-0.5 ${className}`}
     >
@@ -58,15 +61,17 @@ export function SegmentedControl<T extends string>({ value, onChange, options, s
         <button
           key={id}
           type="button"
-          role="radio"
+          {...(panel
+            ? { role: 'tab', id: `${panel}-${id}`, 'aria-selected': id === value, 'aria-controls': panel }
+            : { role: 'radio', 'aria-checked': id === value })}
           data-id={id}
-          aria-checked={id === value}
+          data-chosen={id === value}
           aria-label={label ? undefined : title}
           title={title}
           disabled={disabled}
           tabIndex={id === value ? 0 : -1}
           onClick={() => onChange(id)}
-          className={`relative inline-flex flex-1 items-center justify-center gap-1.5 rounded-[7px] font-medium whitespace-nowrap text-muted transition-colors hover:not-disabled:text-fg disabled:opacity-40 aria-checked:text-fg [&>svg]:size-4 ${size === 'sm' ? 'h-6 px-2.5 text-xs' : 'h-7 px-3.5 text-sm'}`}
+          className={`relative inline-flex flex-1 items-center justify-center gap-1.5 rounded-[7px] font-medium whitespace-nowrap text-muted transition-colors hover:not-disabled:text-fg disabled:opacity-40 data-[chosen=true]:text-fg [&>svg]:size-4 ${size === 'sm' ? 'h-6 px-2.5 text-xs' : 'h-7 px-3.5 text-sm'}`}
         >
           {icon}
           {label}

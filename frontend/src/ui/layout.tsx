@@ -10,11 +10,13 @@ interface ViewProps {
   lead?: ReactNode
   /** At the title's end. */
   actions?: ReactNode
+  /** What is below the heading: "scrolls" as a whole, or is a column of parts that scroll by themselves, such as lists. */
+  body?: 'scrolls' | 'column'
   children: ReactNode
 }
 
-/** A view with its heading; what is below the heading scrolls. */
-export function View({ title, subtitle, lead, actions, children }: ViewProps) {
+/** A view with its heading. */
+export function View({ title, subtitle, lead, actions, body = 'scrolls', children }: ViewProps) {
   return (
     <section className="flex h-full flex-col">
       <header className="flex min-h-20 shrink-0 items-center gap-3 px-7 pt-6 pb-4">
@@ -25,10 +27,13 @@ export function View({ title, subtitle, lead, actions, children }: ViewProps) {
         </div>
         {actions}
       </header>
-      {/* 28 px on both sides, of which the scroll bar takes 9. */}
-      <div data-scrolls className="min-h-0 flex-1 overflow-y-auto pr-[19px] pb-7 pl-7 [scrollbar-gutter:stable]">
-        {children}
-      </div>
+      {body === 'column' ? (
+        <div className="flex min-h-0 flex-1 flex-col">{children}</div>
+      ) : (
+        <div data-scrolls className="view-scroll min-h-0 flex-1 overflow-y-auto pb-7">
+          {children}
+        </div>
+      )}
     </section>
   )
 }
@@ -88,19 +93,6 @@ export function Collapsible({ open, children }: { open: boolean; children: React
       className={`grid transition-[grid-template-rows] duration-300 ease-out-soft ${open ? 'grid-rows-[1fr]' : 'grid-rows-[0fr]'}`}
     >
       <div className="min-h-0 overflow-hidden">{children}</div>
-    </div>
-  )
-}
-
-/** Says why a place is empty and, best, offers the way out. */
-export function EmptyState({ icon, title, children }: { icon: ReactNode; title: ReactNode; children?: ReactNode }) {
-  return (
-    <div className="rise flex h-full flex-col items-center justify-center gap-3 p-8 text-center">
-      <span className="grid size-14 place-items-center rounded-2xl border border-edge bg-ink-850 text-muted shadow-card [&>svg]:size-6">
-        {icon}
-      </span>
-      <p className="text-base font-semibold text-fg">{title}</p>
-      {children}
     </div>
   )
 }

@@ -1,10 +1,11 @@
-import { SearchX, SlidersHorizontal, TriangleAlert, Upload } from 'lucide-react'
+import { SearchX, SlidersHorizontal, Upload } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, type ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { SearchHit } from '../../native/records'
-import { Button, IconButton, Spinner } from '../../ui/Button'
-import { EmptyState, Skeleton } from '../../ui/layout'
-import { SearchField } from './SearchField'
+import { IconButton } from '../../ui/Button'
+import { Skeleton } from '../../ui/layout'
+import { SearchField } from '../../ui/SearchField'
+import { EmptyState, ListEnd, LoadFailed } from '../../ui/states'
 import { countFilters, hitKey, pageSize } from './browse'
 import { FilterPanel } from './FilterPanel'
 import type { Browse } from './useBrowse'
@@ -57,6 +58,8 @@ function Header({ browse, placeholder, lead, onUpload }: BrowseListProps) {
         onChange={browse.setQuery}
         placeholder={placeholder}
         busy={browse.loading || browse.loadingMore}
+        autoFocus
+        className="grow"
       />
       <span className="relative">
         <IconButton
@@ -92,7 +95,7 @@ const layouts = {
 function Results({ browse, renderHit, tiles, noResults, nothingYet }: BrowseListProps) {
   const t = useTranslate()
   const area = useRef<HTMLDivElement>(null)
-  const { hits, loading, error } = browse
+  const { value: hits, loading, error } = browse
   const first = hits?.[0] && hitKey(hits[0])
   useEffect(() => {
     area.current!.scrollTop = 0
@@ -102,9 +105,7 @@ function Results({ browse, renderHit, tiles, noResults, nothingYet }: BrowseList
   if (error !== undefined)
     return (
       <div ref={area} className="grow">
-        <EmptyState icon={<TriangleAlert />} title={<span role="alert">{error}</span>}>
-          <Button onClick={browse.retry}>{t('browse.tryAgain')}</Button>
-        </EmptyState>
+        <LoadFailed error={error} onRetry={browse.reload} />
       </div>
     )
   return (
@@ -126,9 +127,8 @@ function Results({ browse, renderHit, tiles, noResults, nothingYet }: BrowseList
               </div>
             ))}
           </div>
-          <div className="grid h-12 place-items-center text-xs text-muted">
-            {browse.more ? <Continue key={`${first}:${hits.length}`} onReached={browse.loadMore} /> : hits.length >= pageSize && t('addContent.endOfResults')}
-          </div>
+          {browse.more && <Continue key={`${first}:${hits.length}`} onReached={browse.loadMore} />}
+          <ListEnd pages={browse} end={hits.length >= pageSize && t('addContent.endOfResults')} />
         </>
       )}
     </div>
@@ -147,9 +147,5 @@ function Continue({ onReached }: { onReached: () => Promise<void> }) {
     observer.observe(element.current!)
     return () => observer.disconnect()
   }, [])
-  return (
-    <span ref={element}>
-      <Spinner />
-    </span>
-  )
+  return <span ref={element} />
 }

@@ -70,19 +70,19 @@ async function showBrowse(answers: (() => Promise<SearchHit[]>)[], start = 'test
 test('typing asks once, and only the newest question is answered', async () => {
   const slow = deferred<SearchHit[]>()
   const page = await showBrowse([async () => hits(0, 20), () => slow.promise, async () => hits(50, 51)])
-  expect(page.browse().hits).toHaveLength(20) // the popular ones, without a wait
+  expect(page.browse().value).toHaveLength(20) // the popular ones, without a wait
 
   for (const query of ['s', 'sk', 'sky']) await act(async () => page.browse().setQuery(query))
   await wait(249)
   expect(page.search).toHaveBeenCalledTimes(1)
   await wait(1)
   expect(page.search.mock.calls[1]![0]).toBe('sky')
-  expect(page.browse().hits).toHaveLength(20) // they stay for as long as nothing better is known
+  expect(page.browse().value).toHaveLength(20) // they stay for as long as nothing better is known
 
   await act(async () => page.browse().setFilters({ sort: 'newest' }))
   await wait(250)
   await act(async () => slow.resolve(hits(0, 5)))
-  expect(page.browse().hits).toEqual(hits(50, 51))
+  expect(page.browse().value).toEqual(hits(50, 51))
 })
 
 test('the list goes on where it ended, without repeating hits, until a page is short', async () => {
@@ -93,11 +93,11 @@ test('the list goes on where it ended, without repeating hits, until a page is s
     async () => [],
   ])
   await act(() => page.browse().loadMore())
-  expect(page.browse()).toMatchObject({ hits: hits(0, 20), more: true, error: undefined })
+  expect(page.browse()).toMatchObject({ value: hits(0, 20), more: true, error: undefined })
   await act(() => page.browse().loadMore())
-  expect(page.browse()).toMatchObject({ hits: hits(0, 38), more: true })
+  expect(page.browse()).toMatchObject({ value: hits(0, 38), more: true })
   await act(() => page.browse().loadMore())
-  expect(page.browse()).toMatchObject({ hits: hits(0, 38), more: false })
+  expect(page.browse()).toMatchObject({ value: hits(0, 38), more: false })
   expect(page.search.mock.calls.map(([, , offset]) => offset)).toEqual([0, 20, 20, 38])
 })
 
@@ -108,10 +108,10 @@ test('another place starts over without filters, and its options are asked for o
   await page.setKey('other:shader')
   await wait(0)
   await act(async () => late.resolve(hits(0, 20)))
-  expect(page.browse()).toMatchObject({ hits: [], error: 'search -> 503', filters: noFilters })
+  expect(page.browse()).toMatchObject({ value: undefined, error: 'search -> 503', filters: noFilters })
 
   await page.setKey('other:mod')
   await wait(0)
-  expect(page.browse()).toMatchObject({ hits: hits(0, 1), error: undefined })
+  expect(page.browse()).toMatchObject({ value: hits(0, 1), error: undefined })
   expect(page.loadOptions).toHaveBeenCalledTimes(2)
 })

@@ -28,12 +28,6 @@ export function countFilters(filters: SearchFilters) {
 /** Names a project among those of all sources. */
 export const hitKey = (hit: Pick<SearchHit, 'source' | 'project_id'>) => `${hit.source}:${hit.project_id}`
 
-/** The list, without what is in it already. */
-export function withoutKnown(hits: readonly SearchHit[], known: readonly SearchHit[]) {
-  const keys = new Set(known.map(hitKey))
-  return hits.filter(hit => !keys.has(hitKey(hit)))
-}
-
 export function shortNumber(value: number) {
   if (value >= 1_000_000) return `${(value / 1_000_000).toFixed(1)}M`
   return value >= 1000 ? `${(value / 1000).toFixed(1)}K` : String(value)

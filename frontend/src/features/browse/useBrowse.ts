@@ -1,8 +1,8 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useState } from 'react'
 import type { FilterOptions, SearchFilters, SearchHit } from '../../native/records'
-import { errorText } from '../../native/transport'
 import { useNative } from '../../state/useNative'
-import { noFilters, pageSize, withoutKnown } from './browse'
+import { usePages } from '../../state/usePages'
+import { hitKey, noFilters, pageSize } from './browse'
 
 export interface BrowseSource {
   /** Names what is searched, for the filter options: `modpack:modrinth`. Another key starts over, with no filters. */
@@ -27,7 +27,13 @@ export function useBrowse({ key, search, loadOptions }: BrowseSource) {
     knownOptions.set(key, loaded)
     return loaded
   })
-  const pages = usePages(key, JSON.stringify([query, filters]), offset => search(query, filters, offset))
+  const pages = usePages({
+    place: key,
+    question: JSON.stringify([query, filters]),
+    ask: offset => search(query, filters, offset),
+    itemKey: hitKey,
+    pageSize,
+  })
   return {
     query,
     setQuery,
@@ -38,72 +44,5 @@ export function useBrowse({ key, search, loadOptions }: BrowseSource) {
     options: options.value,
     loadingOptions: options.loading,
     ...pages,
-  }
-}
-
-interface Answer {
-  place: string
-  question: string
-  hits: SearchHit[]
-  more: boolean
-  error?: string
-}
-
-/** Typing has to pause this long, in milliseconds, before it is searched for. */
-const pause = 250
-
-/** Hits of an earlier question stay until the newer answer is there, so that the list does not flicker while typing. */
-function usePages(place: string, question: string, load: (offset: number) => Promise<SearchHit[]>) {
-  const [answer, setAnswer] = useState<Answer | null>(null)
-  const [extending, setExtending] = useState<Answer | null>(null)
-  const [attempt, setAttempt] = useState(0)
-  const loadFirst = useEffectEvent(() => load(0))
-  const lastPlace = useRef<string>(undefined)
-
-  useEffect(() => {
-    let wanted = true
-    const ask = async () => {
-      const result = await loadFirst().then(
-        hits => ({ hits, more: hits.length >= pageSize }),
-        error => ({ hits: [], more: false, error: errorText(error) }),
-      )
-      if (wanted) setAnswer({ place, question, ...result })
-    }
-    const timer = setTimeout(() => void ask(), lastPlace.current === place ? pause : 0)
-    lastPlace.current = place
-    return () => {
-      wanted = false
-      clearTimeout(timer)
-    }
-  }, [place, question, attempt])
-
-  const current = answer?.place === place ? answer : null
-  const loading = current?.question !== question
-  const loadMore = async () => {
-    if (!current?.more || loading || extending === current) return
-    setExtending(current)
-    try {
-      const page = await load(current.hits.length)
-      const fresh = withoutKnown(page, current.hits)
-      const extended = { ...current, hits: [...current.hits, ...fresh], more: page.length >= pageSize && fresh.length > 0 }
-      setAnswer(now => (now === current ? extended : now))
-    } catch {
-      // Scrolling on tries again.
-    } finally {
-      setExtending(now => (now === current ? null : now))
-    }
-  }
-  return {
-    /** undefined: nothing has been found out yet. */
-    hits: current?.hits,
-    error: loading ? undefined : current?.error,
-    loading,
-    more: current?.more ?? false,
-    loadingMore: extending !== null && extending === current,
-    loadMore,
-    retry: () => {
-      setAnswer(null)
-      setAttempt(attempt + 1)
-    },
   }
 }

@@ -4,6 +4,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { Instance } from '../../native/records'
 import { call } from '../../native/transport'
 import { IconButton, Spinner, StarButton } from '../../ui/Button'
+import { Chip } from '../../ui/Chip'
 import { InstanceBanner, InstanceIcon } from '../../ui/images'
 import { anchorAt, type Anchor } from '../../ui/popup'
 import { useNear } from '../../ui/useNear'
@@ -159,27 +160,6 @@ function Row(props: CardProps) {
 const only = (act: (event: MouseEvent) => void) => (event: MouseEvent) => {
   event.stopPropagation()
   act(event)
-}
-
-interface ChipProps {
-  chosen?: boolean
-  tabIndex?: number
-  onClick: () => void
-  children: string
-}
-
-export function Chip({ chosen, tabIndex, onClick, children }: ChipProps) {
-  return (
-    <button
-      type="button"
-      tabIndex={tabIndex}
-      aria-pressed={chosen}
-      onClick={only(onClick)}
-      className="max-w-full truncate rounded-full bg-fg/6 px-2 py-0.5 text-2xs text-soft transition-colors hover:bg-fg/12 hover:text-fg aria-pressed:bg-ambrel-500 aria-pressed:text-on-accent"
-    >
-      {children}
-    </button>
-  )
 }
 
 function CardName({ instance, renaming, actions, className }: CardProps & { className: string }) {

@@ -1,11 +1,12 @@
-import { FolderOpen, ScrollText, Search, Upload } from 'lucide-react'
+import { FolderOpen, ScrollText, Upload } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { logPasteName } from '../../native/links'
 import { call } from '../../native/transport'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
-import { EmptyState } from '../../ui/layout'
+import { SearchField } from '../../ui/SearchField'
+import { EmptyState } from '../../ui/states'
 import { CopyButton } from '../../ui/CopyButton'
 import { LogLines } from './LogLines'
 import { useLog, useSearch } from './useLog'
@@ -54,21 +55,12 @@ export function LogViewer({ instanceId, instanceName, live, uploading, onUpload,
               {t('logViewer.liveBadge')}
             </span>
           )}
-          <label className="relative w-60">
-            <Search className="absolute top-2 left-2.5 size-4 text-muted" />
-            <input
-              value={typed}
-              onChange={event => setTyped(event.target.value)}
-              placeholder={t('logViewer.searchPlaceholder')}
-              spellCheck={false}
-              className={`field w-full pl-8! ${query ? 'pr-24!' : ''}`}
-            />
-            {query && (
-              <span className="absolute top-2 right-2.5 text-2xs text-muted tabular-nums">
-                {t('logViewer.matches', { count })}
-              </span>
-            )}
-          </label>
+          <SearchField
+            value={typed}
+            onChange={setTyped}
+            placeholder={t('logViewer.searchPlaceholder')}
+            note={query && t('logViewer.matches', { count })}
+          />
           <Button
             icon={<FolderOpen />}
             title={t('logViewer.openFolder')}

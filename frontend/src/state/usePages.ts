@@ -1,0 +1,103 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { errorText } from '../native/transport'
+import type { Loaded } from './useNative'
+
+export interface Pages<T> extends Loaded<readonly T[]> {
+  /** Whether there may be more items than those in `value`. */
+  more: boolean
+  loadingMore: boolean
+  moreError: string | undefined
+  /** Does nothing while it is busy or when there is no more. */
+  loadMore: () => Promise<void>
+}
+
+interface Options<T> {
+  /** Everything that the answer depends on. */
+  question: string
+  /** Where it is asked. The items of an earlier question stay until the newer ones come, but not those of elsewhere. */
+  place?: string
+  ask: (offset: number) => Promise<readonly T[]>
+  itemKey: (item: T) => string
+  /** A page with fewer items is the last one. */
+  pageSize?: number
+}
+
+interface Answer<T> {
+  place: string
+  /** undefined: none was answered yet. */
+  question?: string
+  value?: readonly T[]
+  error?: string
+  more: boolean
+  loadingMore: boolean
+  moreError?: string
+}
+
+/** How long the user must have stopped typing before a question is asked. */
+const pause = 250
+
+/**
+ * The answer to a question that changes while the user types or filters, page by page. An answer that comes after its
+ * question has changed is dropped. Nothing is kept when the view closes: for that there is `useNative`.
+ */
+export function usePages<T>({ question, place = '', ask, itemKey, pageSize = 20 }: Options<T>): Pages<T> {
+  const nothing: Answer<T> = { place, more: false, loadingMore: false }
+  const [stored, setAnswer] = useState(nothing)
+  const answer = stored.place === place ? stored : nothing
+  const loading = answer.question !== question
+  const latest = useRef({ ask, itemKey, answer })
+  useEffect(() => {
+    latest.current = { ask, itemKey, answer }
+  })
+
+  const run = useRef(0)
+  const drop = useCallback(() => ++run.current, [])
+  const load = useCallback(async () => {
+    const mine = drop()
+    const put = (result: Partial<Answer<T>>) => {
+      if (mine === run.current) setAnswer({ place, question, more: false, loadingMore: false, ...result })
+    }
+    try {
+      const value = await latest.current.ask(0)
+      put({ value, more: value.length >= pageSize })
+    } catch (error) {
+      put({ error: errorText(error) })
+    }
+  }, [drop, place, question, pageSize])
+
+  const lastPlace = useRef<string>(undefined)
+  useEffect(() => {
+    const timer = setTimeout(() => void load(), lastPlace.current === place ? pause : 0)
+    lastPlace.current = place
+    return () => {
+      clearTimeout(timer)
+      drop()
+    }
+  }, [place, load, drop])
+
+  const loadMore = useCallback(async () => {
+    const { ask, itemKey, answer } = latest.current
+    const { value: held, more, loadingMore, moreError, ...rest } = answer
+    if (!held || !more || loadingMore || answer.question !== question) return
+    const mine = drop()
+    const put = (result: Partial<Answer<T>>) => {
+      if (mine === run.current) setAnswer({ ...rest, value: held, more, loadingMore: false, ...result })
+    }
+    put({ loadingMore: true })
+    try {
+      const page = await ask(held.length)
+      const known = new Set(held.map(itemKey))
+      const fresh = page.filter(item => !known.has(itemKey(item)))
+      put({ value: [...held, ...fresh], more: page.length >= pageSize && fresh.length > 0 })
+    } catch (error) {
+      put({ moreError: errorText(error) })
+    }
+  }, [drop, question, pageSize])
+
+  const reload = useCallback(() => {
+    setAnswer({ place, more: false, loadingMore: false })
+    return load()
+  }, [place, load])
+  const { value, error, more, loadingMore, moreError } = answer
+  return { value, error: loading ? undefined : error, loading, more, loadingMore, moreError, loadMore, reload }
+}
