@@ -22,6 +22,16 @@ std::string_view trim(std::string_view text) {
     return text.substr(begin, end - begin);
 }
 
+std::string_view first_word(std::string_view text) {
+    const auto size = static_cast<std::int32_t>(text.size());
+    UChar32 character;
+    for (std::int32_t at = 0, next = 0; next < size; at = next) {
+        U8_NEXT(text.data(), next, size, character);
+        if (u_isUWhiteSpace(character)) return text.substr(0, at);
+    }
+    return text;
+}
+
 std::string_view first_bytes(std::string_view text, std::size_t count) {
     if (count >= text.size()) return text;
     while (count > 0 && U8_IS_TRAIL(text[count])) --count;

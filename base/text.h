@@ -7,6 +7,7 @@
 namespace base {
 
 std::string_view trim(std::string_view);                            // without white space at both ends
+std::string_view first_word(std::string_view);                      // up to the first white space
 std::string_view first_bytes(std::string_view, std::size_t count);  // at most so many, and no part of a character
 std::string_view whole_characters(std::string_view);  // without one at the end whose rest is still to come
 bool is_utf8(std::string_view);
