@@ -22,10 +22,14 @@ namespace {
 std::string random_name() { return "." + hex(random_bytes(8)); }
 
 // Thousands of files are written at once, and asking the system for random bytes takes as long as renaming one.
+const std::string& names_of_this_run() {
+    static const std::string first = random_name() + "-";
+    return first;
+}
+
 std::string unused_name() {
-    static const std::string first = random_name();
     static std::atomic<std::uint64_t> count = 0;
-    return first + "-" + std::to_string(count++) + ".part";
+    return names_of_this_run() + std::to_string(count++) + ".part";
 }
 
 std::string read_open_file(int descriptor, const fs::path& path) {
@@ -110,6 +114,22 @@ void PendingFile::commit(Flush flush) {
     if (::rename(temporary_.c_str(), target_.c_str()) != 0) fail(target_);
     temporary_.clear();
     if (flush == Flush::yes) flush_folder(target_.parent_path());
+}
+
+void PendingFile::commit_as(fs::path other_target, Flush flush) {
+    target_ = std::move(other_target);
+    commit(flush);
+}
+
+void remove_leftovers(const fs::path& folder) {
+    std::error_code error;
+    for (fs::directory_iterator entry(folder, error); !error && entry != fs::directory_iterator();
+         entry.increment(error)) {
+        const std::string name = entry->path().filename(), mine = names_of_this_run();
+        const bool unused = name.starts_with('.') && name.ends_with(".part") &&
+                            name.find_first_not_of("0123456789abcdef", 1) == mine.size() - 1;
+        if (unused && !name.starts_with(mine)) ::unlink(entry->path().c_str());
+    }
 }
 
 void replace_file(const fs::path& target, std::string_view bytes, mode_t mode) {

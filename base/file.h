@@ -46,6 +46,7 @@ public:
 
     void write(std::string_view bytes);
     void commit(Flush);
+    void commit_as(fs::path other_target, Flush);  // in the same folder
     int descriptor() const { return descriptor_; }
     const fs::path& path() const { return temporary_; }
 
@@ -53,6 +54,9 @@ private:
     fs::path target_, temporary_;
     int descriptor_ = -1;
 };
+
+// Removes what PendingFiles of earlier runs of the program left in a folder when they were killed.
+void remove_leftovers(const fs::path& folder);
 
 // Replaces a record, flushed to disk. The parent folder must exist.
 void replace_file(const fs::path& target, std::string_view bytes, mode_t mode = 0666);

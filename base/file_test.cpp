@@ -43,6 +43,19 @@ TEST_CASE("a file is replaced as a whole or not at all") {
     CHECK(entries(folder.path()) == 2);
 }
 
+TEST_CASE("what a killed run left behind can be removed") {
+    const PrivateFolder folder(fs::temp_directory_path());
+    for (const char* name : {".0123456789abcdef-12.part", ".config.part", "a.part", ".0123-1.part"})
+        replace_file(folder.path() / name, "");
+    PendingFile of_this_run(folder.path() / "file");
+    remove_leftovers(folder.path());
+    remove_leftovers(folder.path() / "none");
+    CHECK(entries(folder.path()) == 4);
+    CHECK(!fs::exists(folder.path() / ".0123456789abcdef-12.part"));
+    of_this_run.commit_as(folder.path() / "another", Flush::no);
+    CHECK(fs::exists(folder.path() / "another"));
+}
+
 TEST_CASE("only a missing file reads as absent") {
     const PrivateFolder folder(fs::temp_directory_path());
     CHECK(mode_of(folder.path()) == 0700);

@@ -180,8 +180,7 @@ void start(Request request, Stream stream, std::stop_token stop) {
 
 namespace {
 
-Response wait_for_reply(const Request& request, std::function<void(std::string_view)> bytes, std::stop_token stop,
-                        bool compressed) {
+Response wait_for_reply(const Request& request, const OnBody& on_body, std::stop_token stop, bool compressed) {
     if (engine().is_current_thread()) throw std::logic_error("a request on the HTTP thread would wait for itself");
     struct Waiting {
         std::mutex mutex;
@@ -194,7 +193,7 @@ Response wait_for_reply(const Request& request, std::function<void(std::string_v
     const auto waiting = std::make_shared<Waiting>();
     Stream stream;
     stream.head = [waiting](const Response& head) { waiting->response = head; };
-    stream.bytes = std::move(bytes);
+    stream.bytes = [&, waiting](std::string_view bytes) { on_body(waiting->response, bytes); };
     stream.done = [waiting](std::exception_ptr failure) {
         const std::lock_guard lock(waiting->mutex);
         waiting->failure = std::move(failure);
@@ -212,7 +211,7 @@ Response wait_for_reply(const Request& request, std::function<void(std::string_v
 
 Response send(const Request& request, std::stop_token stop) {
     std::string body;
-    const auto add = [&](std::string_view bytes) {
+    const auto add = [&](const Response&, std::string_view bytes) {
         if (bytes.size() > request.max_body - body.size()) throw Error("the reply is too long");
         body += bytes;
     };
@@ -221,8 +220,8 @@ Response send(const Request& request, std::stop_token stop) {
     return response;
 }
 
-Response receive(const Request& request, const std::function<void(std::string_view)>& bytes, std::stop_token stop) {
-    return wait_for_reply(request, bytes, std::move(stop), false);
+Response receive(const Request& request, const OnBody& on_body, std::stop_token stop) {
+    return wait_for_reply(request, on_body, std::move(stop), false);
 }
 
 }  // namespace http

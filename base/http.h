@@ -49,12 +49,19 @@ struct Error : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
+// The connection ended within the body.
+struct Truncated : Error {
+    Truncated(std::int64_t received, std::int64_t total)
+        : Error("truncated (" + std::to_string(received) + " of " + std::to_string(total) + " bytes)") {}
+};
+
 // Answers with any status; redirects are followed. Throws Error or base::Cancelled. Not for the HTTP thread.
 Response send(const Request&, std::stop_token = {});
 
 // The same for a long reply: its body, whatever the status, is handed over in pieces on the HTTP thread. Compressed
-// transfer is not asked for.
-Response receive(const Request&, const std::function<void(std::string_view bytes)>&, std::stop_token = {});
+// transfer is not asked for. For files see base/download.h.
+using OnBody = std::function<void(const Response& head, std::string_view bytes)>;
+Response receive(const Request&, const OnBody&, std::stop_token = {});
 
 // One transfer whose reply is handed over in pieces. All functions are called on the HTTP thread: they must be
 // quick and must not wait for another transfer. An exception that one throws ends the transfer and reaches `done`.
@@ -70,5 +77,8 @@ void start(Request, Stream, std::stop_token = {});
 std::string form(const std::vector<Header>& fields);  // application/x-www-form-urlencoded, blank as "+"
 std::string percent_encode(std::string_view);         // one path segment or query value
 std::string reason(int status);                       // "404 Not Found"
+
+// Whether two addresses have the same scheme, host and port: what is entrusted to one may go to the other.
+bool same_origin(const std::string& url, const std::string& other);
 
 }  // namespace http

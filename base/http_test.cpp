@@ -111,7 +111,7 @@ TEST_CASE("no reply, or not a whole one, is an error") {
         {"mods/a.jar", "not a web address: mods/a.jar"},
         {server.url("/file"), "not a web address: file:///etc/passwd"},
         {server.url("/round"), "too many redirects"},
-        {server.url("/cut"), "transfer closed with 5 bytes remaining to read"},
+        {server.url("/cut"), "truncated (5 of 10 bytes)"},
         {server.url("/closed"), "Empty reply from server"},
         {server.url("/late"), "the server sent nothing for too long"},
         {server.url("/stuck"), "the server sent nothing for too long"},
@@ -162,7 +162,9 @@ TEST_CASE("streams hand over the reply in pieces") {
     CHECK(body == large);
 
     std::string received;
-    CHECK(http::receive({.url = server.url("/large")}, [&](std::string_view bytes) { received += bytes; }).ok());
+    CHECK(http::receive({.url = server.url("/large")}, [&](const http::Response&, std::string_view bytes) {
+              received += bytes;
+          }).ok());
     CHECK(received == large);
 
     std::latch failed(1);
@@ -195,6 +197,22 @@ TEST_CASE("many transfers share few connections") {
     CHECK(good == files);
     CHECK(server.requests().size() == files);
     CHECK(server.connections() <= at_once);
+}
+
+TEST_CASE("what is entrusted to one address may go to the same host only") {
+    const struct {
+        const char* url;
+        bool same;
+    } cases[] = {
+        {"https://CDN.example:443/other?x", true}, {"http://cdn.example/", false},
+        {"https://cdn.example:8443/", false},      {"https://cdn.example.evil.org/", false},
+        {"https://cdn.example@evil.org/", false},  {"files/a.jar", false},
+    };
+    for (const auto& c : cases) {
+        CAPTURE(c.url);
+        CHECK(http::same_origin("https://cdn.example/files", c.url) == c.same);
+    }
+    CHECK(!http::same_origin("", ""));
 }
 
 TEST_CASE("texts of requests and replies") {

@@ -51,6 +51,11 @@ std::string origin(const std::string& url) {
 
 }  // namespace
 
+bool same_origin(const std::string& url, const std::string& other) {
+    const std::string first = origin(url);
+    return !first.empty() && first == origin(other);
+}
+
 struct Callbacks {
     // Runs what may throw where libcurl, which is written in C, called.
     template <class Work>
@@ -184,7 +189,7 @@ bool Transfer::follow_redirect() {
     if (!target) throw Error("the server redirects to a malformed address");
     std::string url = target;
 
-    if (origin(url) != origin(request_.url)) request_.secret_headers.clear();
+    if (!same_origin(url, request_.url)) request_.secret_headers.clear();
     request_.url = std::move(url);
     if (reply_.status == 303 || (reply_.status <= 302 && request_.method == "POST")) {
         if (request_.method != "HEAD") request_.method = "GET";
@@ -197,6 +202,12 @@ bool Transfer::follow_redirect() {
 std::exception_ptr Transfer::failure(CURLcode code) const {
     if (thrown_) return thrown_;
     if (code == CURLE_OK) return nullptr;
+    if (code == CURLE_PARTIAL_FILE) {
+        curl_off_t received = 0, total = 0;
+        curl_easy_getinfo(easy_, CURLINFO_SIZE_DOWNLOAD_T, &received);
+        curl_easy_getinfo(easy_, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &total);
+        if (total > 0) return std::make_exception_ptr(Truncated(received, total));
+    }
     return std::make_exception_ptr(Error(error_text_[0] ? error_text_.data() : curl_easy_strerror(code)));
 }
 

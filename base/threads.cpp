@@ -3,12 +3,17 @@
 #include "base/cancelled.h"
 
 #include <set>
+#include <system_error>
 #include <utility>
 
 namespace base {
 
 Workers::Workers(std::size_t size) {
-    for (std::size_t i = 0; i < size; ++i) threads_.emplace_back([this] { work(); });
+    try {
+        for (std::size_t i = 0; i < size; ++i) threads_.emplace_back([this] { work(); });
+    } catch (const std::system_error&) {
+        if (threads_.empty()) throw;
+    }
 }
 
 Workers::~Workers() {
@@ -70,6 +75,14 @@ Turn::~Turn() {
     const std::lock_guard lock(all.mutex);
     all.taken.erase(key_);
     all.given_back.notify_all();
+}
+
+void sleep(std::chrono::milliseconds time, const std::stop_token& stop) {
+    std::mutex mutex;
+    std::unique_lock lock(mutex);
+    std::condition_variable_any never;
+    never.wait_for(lock, stop, time, [] { return false; });
+    throw_if_cancelled(stop);
 }
 
 TimeLimit::TimeLimit(std::chrono::milliseconds limit, std::stop_token outer)

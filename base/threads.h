@@ -13,8 +13,8 @@
 
 namespace base {
 
-// Runs tasks on `size` threads in the order in which they were posted; with one thread, one after another.
-// Tasks must not throw. The destructor drops what has not begun and waits for the rest.
+// Runs tasks in the order in which they were posted on `size` threads, or as many as the system allows; with one
+// thread, one after another. Tasks must not throw. The destructor drops what has not begun and waits for the rest.
 class Workers {
 public:
     explicit Workers(std::size_t size);
@@ -41,6 +41,9 @@ public:
 private:
     const std::string key_;
 };
+
+// Throws base::Cancelled as soon as it is asked to stop.
+void sleep(std::chrono::milliseconds, const std::stop_token&);
 
 // Gives a stop token that fires after a while, or earlier with the outer one.
 class TimeLimit {

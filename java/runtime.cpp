@@ -3,8 +3,8 @@
 #include "base/archive.h"
 #include "base/cancelled.h"
 #include "base/digest.h"
+#include "base/download.h"
 #include "base/file.h"
-#include "base/http.h"
 #include "base/installed_java.h"
 #include "base/json.h"
 #include "base/process.h"
@@ -72,30 +72,26 @@ http::Request request_to(const std::string& path) {
             .connect_limit = std::chrono::seconds(8)};  // without network another Java may do
 }
 
-void check(const http::Request& request, const http::Response& response) {
-    if (!response.ok()) throw RuntimeError("Adoptium " + request.url + " -> " + http::reason(response.status));
+RuntimeError refused(const http::Request& request, int status) {
+    return RuntimeError("Adoptium " + request.url + " -> " + http::reason(status));
 }
 
 // Downloads the latest release to `file` and answers its SHA-256.
 std::string download(const std::string& major, const fs::path& file, const std::stop_token& stop) {
     const http::Request request =
         request_to("/v3/binary/latest/" + major + "/ga/linux/" + architecture + "/jre/hotspot/normal/eclipse");
-    base::PendingFile pending(file);
-    base::Digest digest(base::DigestKind::sha256);
-    const auto take = [&](std::string_view bytes) {
-        pending.write(bytes);
-        digest.add(bytes);
-    };
-    check(request, http::receive(request, take, stop));
-    pending.commit(base::Flush::no);
-    return digest.hex();
+    try {
+        auto [digest, archive] = http::download(request, file, base::DigestKind::sha256, {.attempts = 1}, stop);
+        archive.commit(base::Flush::no);
+        return digest;
+    } catch (const http::Refused& refusal) { throw refused(request, refusal.status); }
 }
 
 void check_digest(const std::string& major, const std::string& sha256, const std::stop_token& stop) {
     const http::Request request = request_to("/v3/assets/latest/" + major + "/hotspot?architecture=" + architecture +
                                              "&image_type=jre&os=linux&vendor=eclipse");
     const http::Response response = http::send(request, stop);
-    check(request, response);
+    if (!response.ok()) throw refused(request, response.status);
     const auto releases = json::from_text<std::vector<Release>>(response.body);
     const auto is_this = [&](const Release& release) { return release.binary.package.checksum == sha256; };
     if (std::ranges::none_of(releases, is_this))

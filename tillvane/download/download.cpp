@@ -3,9 +3,7 @@
 #include "tillvane/download/cache.h"
 
 #include "base/cancelled.h"
-#include "base/digest.h"
-#include "base/file.h"
-#include "base/http.h"
+#include "base/download.h"
 #include "base/threads.h"
 
 #include <algorithm>
@@ -23,7 +21,6 @@ namespace {
 
 constexpr std::size_t most_at_once = 40;
 constexpr std::size_t most_unwritten = 4 * most_at_once;
-constexpr std::size_t most_in_memory = 256 << 10;  // of one file
 constexpr std::size_t most_writers = 2;
 
 std::uint32_t saturated(std::uint64_t number) {
@@ -45,17 +42,14 @@ public:
 
     void begin(const http::Response& head) {
         head_ = head;
-        waiting_.reserve(std::min<std::size_t>(entry.size.value_or(0), most_in_memory));
+        if (entry.size) file_.expect(*entry.size);
     }
 
-    // Small files wait in memory for a writer, so that the HTTP thread goes on receiving meanwhile.
     void add(std::string_view bytes) {
         if (!head_.ok()) return;
-        size_ += bytes.size();
-        if (entry.size && size_ > *entry.size)
+        if (entry.size && file_.size() + bytes.size() > *entry.size)
             throw http::Error(fmt::format("it is longer than {} bytes", *entry.size));
-        waiting_ += bytes;
-        if (waiting_.size() > most_in_memory) write();
+        file_.add(bytes);
     }
 
     void finish(std::exception_ptr failure) {
@@ -81,31 +75,13 @@ private:
         if (status == 304 && has_copy_) return;
         if (!head_.ok())
             return fail("the server answered " + http::reason(status), status == 408 || status == 429 || status >= 500);
-        if (entry.size && size_ != *entry.size)
-            return fail(fmt::format("it has {} bytes instead of {}", size_, *entry.size), true);
-        write();
-        const std::string sha1 = sha1_.hex();
+        if (entry.size && file_.size() != *entry.size)
+            return fail(fmt::format("it has {} bytes instead of {}", file_.size(), *entry.size), true);
+        auto [sha1, file] = file_.finish();
         if (entry.sha1 && sha1 != *entry.sha1) return fail("its SHA-1 is " + sha1 + " instead of " + *entry.sha1, true);
         // Whoever looks for the file again sees by its size whether a power cut spoiled it.
-        file_->commit(entry.size ? base::Flush::no : base::Flush::yes);
-        if (entry.cached) remember(entry.file, entry.url, size_, sha1, head_);
-    }
-
-    void write() {
-        if (!file_) file_.emplace(create());
-        file_->write(waiting_);
-        sha1_.add(waiting_);
-        waiting_.clear();
-    }
-
-    base::PendingFile create() const {
-        try {
-            return base::PendingFile(entry.file);
-        } catch (const base::FileError& error) {
-            if (error.code() != std::errc::no_such_file_or_directory) throw;
-            base::create_folders(entry.file.parent_path());
-            return base::PendingFile(entry.file);
-        }
+        file.commit(entry.size ? base::Flush::no : base::Flush::yes);
+        if (entry.cached) remember(entry.file, entry.url, file_.size(), sha1, head_);
     }
 
     void fail(std::string reason, bool passing) {
@@ -115,10 +91,7 @@ private:
 
     http::Response head_;
     bool has_copy_ = false;  // the cache's, in order
-    std::uint64_t size_ = 0;
-    std::string waiting_;
-    std::optional<base::PendingFile> file_;
-    base::Digest sha1_{base::DigestKind::sha1};
+    http::IncomingFile file_{entry.file, base::DigestKind::sha1};
 };
 
 // A batch on its way. When a transfer ends, the HTTP thread begins the next and the writers bring the file into place;

@@ -85,7 +85,7 @@ TEST_CASE_FIXTURE(Fixture, "what cannot be had whole leaves the old file and tel
         {{.body = "the wrong text"}, 3, "its SHA-1 is "},
         {{.body = body + "!"}, 3, "it is longer than 14 bytes"},
         {{.body = "the"}, 3, "it has 3 bytes instead of 14"},
-        {{.body = body, .cut_at = 5}, 3, "transfer closed with "},
+        {{.body = body, .cut_at = 5}, 3, "truncated (5 of 14 bytes)"},
         {{.status = 0}, 3, "Empty reply from server"},
     };
     const fs::path file = folder.path() / "file";

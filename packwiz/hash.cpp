@@ -1,0 +1,23 @@
+#include "packwiz/hash.h"
+
+#include "base/text.h"
+
+namespace packwiz {
+
+base::DigestKind digest_kind(std::string_view format) {
+    if (format == "sha1") return base::DigestKind::sha1;
+    if (format == "sha512") return base::DigestKind::sha512;
+    return base::DigestKind::sha256;
+}
+
+std::string hex_digest(std::string_view format, std::string_view bytes) {
+    return base::hex_digest(digest_kind(format), bytes);
+}
+
+bool is_checked(std::string_view format) { return format == "sha1" || format == "sha256" || format == "sha512"; }
+
+bool same_digest(std::string_view a, std::string_view b) {
+    return !a.empty() && base::ascii_lower(a) == base::ascii_lower(b);
+}
+
+}  // namespace packwiz

@@ -1,0 +1,21 @@
+// Digests as packs name them.
+#pragma once
+
+#include "base/digest.h"
+
+#include <string>
+#include <string_view>
+
+namespace packwiz {
+
+// "sha1", "sha512"; every other name stands for SHA-256.
+base::DigestKind digest_kind(std::string_view format);
+std::string hex_digest(std::string_view format, std::string_view bytes);
+
+// Whether files are checked against digests of this format: "sha1", "sha256" and "sha512". Others are only compared
+// with each other.
+bool is_checked(std::string_view format);
+
+bool same_digest(std::string_view, std::string_view);  // in either case; an empty one equals none
+
+}  // namespace packwiz

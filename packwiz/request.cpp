@@ -1,0 +1,22 @@
+#include "packwiz/request.h"
+
+#include "base/services.h"
+#include "base/text.h"
+
+namespace packwiz {
+
+http::Request request(std::string url, std::string_view curseforge_key) {
+    http::Request request{.url = std::move(url), .user_agent = "VornickLauncher/0.1"};
+    if (const std::string page = base::service("project-page"); !page.empty()) request.user_agent += " (+" + page + ")";
+    if (!base::trim(curseforge_key).empty() && (http::same_origin(request.url, base::service("curseforge")) ||
+                                                http::same_origin(request.url, base::service("curseforge-cdn"))))
+        request.secret_headers = {{"x-api-key", std::string(curseforge_key)}};
+    return request;
+}
+
+std::string curseforge_cdn_url(std::int64_t file_id, std::string_view filename) {
+    return base::service("curseforge-cdn") + "/files/" + std::to_string(file_id / 1000) + "/" +
+           std::to_string(file_id % 1000) + "/" + http::percent_encode(filename);
+}
+
+}  // namespace packwiz

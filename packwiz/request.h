@@ -1,0 +1,19 @@
+// What every request of this layer has in common.
+#pragma once
+
+#include "base/http.h"
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace packwiz {
+
+// Carries the launcher's name. A CurseForge key that is not blank goes along to CurseForge's API and file servers, and
+// to nobody else, whatever address a pack names.
+http::Request request(std::string url, std::string_view curseforge_key = {});
+
+// Where CurseForge's servers have a file.
+std::string curseforge_cdn_url(std::int64_t file_id, std::string_view filename);
+
+}  // namespace packwiz

@@ -1,0 +1,68 @@
+#include "packwiz/sync/manifest.h"
+
+#include "packwiz/error.h"
+
+namespace packwiz {
+
+json::Fields FileRecord::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&FileRecord::hash>("hash"),
+        json::required<&FileRecord::hash_format>("hash_format"),
+    };
+    return {"FileRecord", fields};
+}
+
+json::Fields FileFailure::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&FileFailure::path>("path"),
+        json::required<&FileFailure::reason>("reason"),
+    };
+    return {"FileFailure", fields};
+}
+
+json::Fields ManagedMod::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&ManagedMod::name>("name"),
+        json::required<&ManagedMod::filename>("filename"),
+        json::required<&ManagedMod::path>("path"),
+        json::required<&ManagedMod::side>("side"),
+        json::required<&ManagedMod::category>("category"),
+        json::optional<&ManagedMod::modrinth_id>("modrinth_id"),
+        json::optional<&ManagedMod::modrinth_version>("modrinth_version"),
+        json::optional<&ManagedMod::source>("source"),
+        json::optional<&ManagedMod::curseforge_id>("curseforge_id"),
+        json::optional<&ManagedMod::curseforge_file>("curseforge_file"),
+    };
+    return {"ManagedMod", fields};
+}
+
+json::Fields Manifest::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::optional<&Manifest::pack_version>("pack_version"),
+        json::optional<&Manifest::index_hash>("index_hash"),
+        json::optional<&Manifest::minecraft_version>("minecraft_version"),
+        json::optional<&Manifest::neoforge_version>("neoforge_version"),
+        json::optional<&Manifest::complete>("complete"),
+        json::optional<&Manifest::failed>("failed"),
+        json::optional<&Manifest::failures>("failures"),
+        json::optional<&Manifest::files>("files"),
+        json::optional<&Manifest::mods>("mods"),
+        json::optional<&Manifest::optional>("optional"),
+        json::optional<&Manifest::flavors>("flavors"),
+    };
+    return {"Manifest", fields};
+}
+
+Manifest Manifest::load(const base::fs::path& file) try {
+    const auto text = base::read_file_if_present(file);
+    return text ? json::from_text<Manifest>(*text) : Manifest();
+} catch (const base::FileError& error) { throw IoError(error); } catch (const json::Error& error) {
+    throw Error("parse manifest: " + error.with_path());
+}
+
+void Manifest::save(const base::fs::path& file) const try {
+    base::create_folders(file.parent_path());
+    base::replace_file(file, json::to_text(*this, true));
+} catch (const base::FileError& error) { throw IoError(error); }
+
+}  // namespace packwiz

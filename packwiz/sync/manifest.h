@@ -1,0 +1,61 @@
+// "packwiz.json": what the last pack installation put into an instance's game folder.
+#pragma once
+
+#include "base/file.h"
+#include "base/json.h"
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace packwiz {
+
+struct FileRecord {
+    std::string hash, hash_format;
+
+    bool operator==(const FileRecord&) const = default;
+    static json::Fields json_fields();
+};
+
+struct FileFailure {
+    std::string path, reason;
+
+    bool operator==(const FileFailure&) const = default;
+    static json::Fields json_fields();
+};
+
+// A mod, resource pack or shader pack that the pack manages.
+struct ManagedMod {
+    std::string name, filename, path, side, category;
+    std::optional<std::string> modrinth_id, modrinth_version;
+    std::string source;  // "modrinth", "curseforge", "local" or empty
+    std::optional<std::int64_t> curseforge_id, curseforge_file;
+
+    bool operator==(const ManagedMod&) const = default;
+    static json::Fields json_fields();
+};
+
+// All paths are relative to the game folder, with "/" between names.
+struct Manifest {
+    std::string pack_version, index_hash;
+    std::optional<std::string> minecraft_version, neoforge_version;
+    bool complete = false;  // nothing is missing
+    std::vector<std::string> failed;
+    std::vector<FileFailure> failures;  // the same with their reasons
+    std::map<std::string, FileRecord> files;
+    std::vector<ManagedMod> mods;
+    std::vector<std::string> optional;  // the optional parts that were installed
+    std::vector<std::string> flavors;
+
+    bool operator==(const Manifest&) const = default;
+    static json::Fields json_fields();
+
+    // Without a file all is empty. Throws IoError, or Error when the file cannot be understood.
+    static Manifest load(const base::fs::path&);
+    // Creates missing folders. Throws IoError.
+    void save(const base::fs::path&) const;
+};
+
+}  // namespace packwiz
