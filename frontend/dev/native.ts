@@ -3,6 +3,7 @@
 import type { Commands, Events } from '../src/native/commands'
 import type { AccountStore, Instance, JavaInstall, LaunchStage } from '../src/native/records'
 import { accounts as someAccounts, instance, manyInstances, instances as someInstances, log as someLog, settings as someSettings } from './fixtures'
+import { packCommands } from './packs'
 
 const runtimes: JavaInstall[] = [21, 17].map(major => ({
   path: `/runtimes/temurin-${major}/bin/java`,
@@ -124,6 +125,7 @@ const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => 
   list_worlds: () => [],
   list_servers: () => [],
   list_export_configs: () => [],
+  ...packCommands(emit, cancelled),
   window_is_maximized: () => false,
   app_version: () => '0.7.0',
 }

@@ -7,6 +7,9 @@ declare global {
     modrinthWeb: string
     curseforgeWeb: string
     curseforgeConsole: string
+    githubWeb: string
+    packwizWiki: string
+    unsupWiki: string
     logPasteName: string
     hasDiscord: boolean
     hasFeaturedPacks: boolean

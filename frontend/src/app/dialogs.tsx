@@ -1,8 +1,8 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { AccountOverrideDialog } from '../features/accounts/AccountOverrideDialog'
 import { AccountsDialog } from '../features/accounts/AccountsDialog'
 import { MicrosoftSignInDialog } from '../features/accounts/MicrosoftSignInDialog'
-import { AddInstanceDialog } from '../features/add-instance/AddInstanceDialog'
+import { AddInstanceDialog, type AddInstanceDialogProps } from '../features/add-instance/AddInstanceDialog'
 import { LogUploadDialog } from '../features/logs/LogUploadDialog'
 import { LogViewer } from '../features/logs/LogViewer'
 import type { Instance } from '../native/records'
@@ -18,7 +18,15 @@ import {
   useAccounts,
 } from '../state/accounts'
 import { findInstance, patchInstance, refreshInstances, selectInstance, useInstances } from '../state/instances'
+import { installPack, useOperations } from '../state/operations'
+import { patchSettings, useSettings } from '../state/settings'
 import { clearError, closeDialog, openDialog, showError, showView, useUi } from '../state/ui'
+import { useNative } from '../state/useNative'
+
+export const showInstance = (id: string) => {
+  selectInstance(id)
+  showView('play')
+}
 
 /** The dialogs that belong to the page as a whole, with what each does to it. */
 export function DialogHost() {
@@ -69,19 +77,57 @@ function LogDialog({ instanceId, live }: { instanceId: string; live: boolean }) 
   return <LogViewer {...{ instanceId, instanceName, live, uploading }} onUpload={upload} onClose={() => closeDialog('log')} />
 }
 
-export function openAddInstance() {
-  const close = () => closeDialog('add-instance')
+type AddInstanceStart = Pick<AddInstanceDialogProps, 'startTab' | 'importOnly' | 'share' | 'file'>
+
+/** Opens the dialog, or gives the open one something else to start from. */
+export const openAddInstance = (start: AddInstanceStart = {}) => openDialog('add-instance', <AddInstance {...start} />)
+
+export const closeAddInstance = () => closeDialog('add-instance')
+
+function AddInstance(start: AddInstanceStart) {
+  const settings = useSettings(state => state.settings)
+  const installing = useOperations(state => state.install !== null)
+  const featured = useNative('featured-packs', () => call('featured_packs'))
+  const downloads = useNative('download-folder', () => call('default_download_dir'))
+  const own = settings?.manual_download_folders ?? []
+  const open = useRef(true)
+  useEffect(() => {
+    open.current = true
+    return () => void (open.current = false)
+  }, [])
   const created = async ({ id }: Instance) => {
-    // Who has closed the dialog meanwhile is busy with something else.
-    const awaited = useUi.getState().dialogs.some(({ content }) => content === dialog)
-    if (awaited) close()
+    const awaited = open.current // who has closed the dialog meanwhile is busy with something else
+    if (awaited) closeAddInstance()
     await refreshInstances().catch(error => showError(errorText(error)))
-    if (!awaited) return
-    selectInstance(id)
-    showView('play')
+    if (awaited) showInstance(id)
   }
-  const dialog = <AddInstanceDialog onClose={close} onCreated={created} onError={showError} />
-  openDialog('add-instance', dialog)
+  return (
+    <AddInstanceDialog
+      {...start}
+      installing={installing}
+      featured={{
+        packs: featured.value ?? [],
+        enabled: settings?.show_featured ?? true,
+        onOpen: id => {
+          if (!settings?.show_featured) void patchSettings({ show_featured: true })
+          closeAddInstance()
+          showInstance(id)
+        },
+      }}
+      downloadFolders={own.length > 0 || !downloads.value ? own : [downloads.value]}
+      onDownloadFoldersChange={manual_download_folders => patchSettings({ manual_download_folders })}
+      onInstall={(request, optional, manualMods) =>
+        void installPack(() => {
+          const common = { name: request.name, source: request.source, optional, manualMods }
+          if (request.kind === 'file') return call('install_modpack_file', { ...common, filePath: request.path })
+          return call('install_modpack', { ...common, projectId: request.projectId, versionId: request.versionId })
+        })
+      }
+      onCreated={created}
+      onClose={closeAddInstance}
+      onError={showError}
+    />
+  )
 }
 
 export const openAccounts = () => openDialog('accounts', <Accounts />)

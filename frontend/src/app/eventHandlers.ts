@@ -8,14 +8,13 @@ import {
   flushInstances,
   refreshInstances,
   refreshModStatus,
-  selectInstance,
   useInstances,
 } from '../state/instances'
 import { dropProgress, join, leave, setProgress, useOperations } from '../state/operations'
 import { flushSettings, getSettings } from '../state/settings'
 import { pushToast, removeToast } from '../state/toasts'
-import { showError, showView } from '../state/ui'
-import { openLog } from './dialogs'
+import { showError } from '../state/ui'
+import { closeAddInstance, openLog, showInstance } from './dialogs'
 import { say, sayError } from './say'
 import { openShare, runCommandLine } from './startupInput'
 
@@ -97,9 +96,9 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
   'pack://started': async ({ id }) => {
     useOperations.setState({ install: { instanceId: id, deleteAfterCancel: false } })
     join('maintaining', id)
+    closeAddInstance()
     await refreshInstances().catch(ignore)
-    selectInstance(id)
-    showView('play')
+    showInstance(id)
   },
   'pack://progress': report => {
     const id = operations().install?.instanceId
@@ -120,10 +119,7 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
 
     if (cancelled && id && install.deleteAfterCancel) await deleteInstance(id).catch(ignore)
     else await refreshInstances().catch(ignore)
-    if (instance && !error && !cancelled) {
-      selectInstance(instance.id)
-      showView('play')
-    }
+    if (instance && !error && !cancelled) showInstance(instance.id)
   },
 
   'window://closing': async () => {

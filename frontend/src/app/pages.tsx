@@ -4,20 +4,15 @@ import { PlayView } from '../features/play/PlayView'
 import { SettingsView } from '../features/settings/SettingsView'
 import { errorText } from '../native/transport'
 import { activeAccount, useAccounts } from '../state/accounts'
-import { deleteInstance, patchInstance, selectInstance, useInstances } from '../state/instances'
+import { deleteInstance, patchInstance, useInstances } from '../state/instances'
 import { cancelOperation, launchInstance, stopGame, useOperations } from '../state/operations'
 import { patchSettings, useSettings } from '../state/settings'
 import { openInstanceSettings, showError, showView, useUi } from '../state/ui'
-import { openAccounts, openAddInstance } from './dialogs'
+import { openAccounts, openAddInstance, showInstance } from './dialogs'
 
 // Each page gives a view what it shows and does what it asks for, so that views know neither stores nor each other.
 
 const report = (error: unknown) => showError(errorText(error))
-
-const showInstance = (id: string) => {
-  selectInstance(id)
-  showView('play')
-}
 
 export function InstancesPage() {
   const { instances, selectedId } = useInstances()
@@ -42,7 +37,7 @@ export function InstancesPage() {
       onSaveInstance={patchInstance}
       onSelect={showInstance}
       onOpenSettings={openInstanceSettings}
-      onAdd={openAddInstance}
+      onAdd={() => openAddInstance()}
       onAddAccount={openAccounts}
       onPlay={id => void launchInstance(id)}
       onDelete={id => void deleteInstance(id).catch(report)}

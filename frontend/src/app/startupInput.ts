@@ -2,6 +2,7 @@ import type { PendingStartup } from '../native/records'
 import { call, errorText } from '../native/transport'
 import { pushToast } from '../state/toasts'
 import { showError } from '../state/ui'
+import { openAddInstance } from './dialogs'
 
 /** Runs a command line given to a start of the launcher, or opens a "vornick:" link given in its place. */
 export function runCommandLine(line: string) {
@@ -12,7 +13,13 @@ export function runCommandLine(line: string) {
 
 /** Opens a link or a ".packwiz" file that somebody shared. */
 export function openShare(input: string) {
-  call('resolve_packwiz_share', { input }).catch(error => showError(errorText(error)))
+  call('resolve_packwiz_share', { input }).then(
+    share => {
+      call('window_restore').catch(() => {})
+      openAddInstance({ share })
+    },
+    error => showError(errorText(error)),
+  )
 }
 
 /** Tells the native side that the page listens, and takes what waited for it. */

@@ -5,11 +5,10 @@ export const fileSrc = (path: string) => '/local' + path.split('/').map(encodeUR
 
 const pickFile = (filterName: string, extensions: string[]) => call('pick_path', { folder: false, filterName, extensions })
 
-export async function pickModpackFile() {
-  const path = await pickFile('Modpack', ['mrpack', 'zip'])
-  return path && { path, source: path.toLowerCase().endsWith('.mrpack') ? 'modrinth' : 'curseforge' }
-}
+export const pickModpackFile = () => pickFile('Modpack', ['mrpack', 'zip'])
 export const pickPackwizZip = () => pickFile('packwiz pack', ['zip'])
+/** Blocked files of packs may be resource packs and shaders, too. */
+export const pickManualFile = () => pickFile('Mods', ['jar', 'zip'])
 export const pickBrandingImage = () => pickFile('Image', ['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp', 'svg'])
 export const pickFolder = () => call('pick_path', { folder: true })
 

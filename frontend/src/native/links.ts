@@ -6,6 +6,8 @@ export const logPasteName = __SERVICES__.logPasteName
 /** Where users get a CurseForge key of their own. */
 export const curseforgeConsole = __SERVICES__.curseforgeConsole
 
+export const { packwizWiki, unsupWiki } = __SERVICES__
+
 /** What this build of the launcher can do: settings for the rest do not show. */
 export const { hasDiscord, hasFeaturedPacks } = __SERVICES__
 export const hasModpacks: boolean = false // cannot be installed yet
@@ -27,3 +29,10 @@ export const sourceUrl = (source: string, id: string) => (source === 'curseforge
 
 /** A picture of a player's face. */
 export const avatarUrl = (uuid: string, size = 64) => `${__SERVICES__.avatar}/avatar/${uuid.replaceAll('-', '')}/${size}`
+
+/** The page of a modpack, by its project id. */
+export const modpackUrl = (source: string, id: string) =>
+  source === 'curseforge' ? `${__SERVICES__.curseforgeWeb}/projects/${id}` : `${__SERVICES__.modrinthWeb}/modpack/${id}`
+
+/** Whether the address may be a repository, whose branches can be listed. */
+export const isGithubAddress = (url: string) => url.includes(new URL(__SERVICES__.githubWeb).host + '/')

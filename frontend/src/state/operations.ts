@@ -86,6 +86,17 @@ export function stopGame() {
   })
 }
 
+/** Starts the install of a modpack, which makes an instance. It reports by events. */
+export async function installPack(start: () => Promise<unknown>) {
+  set({ install: { instanceId: null, deleteAfterCancel: false } })
+  try {
+    await start()
+  } catch (error) {
+    set({ install: null })
+    showError(errorText(error))
+  }
+}
+
 /** What the native side calls a pack install, whose instance may not exist yet. */
 const installKey = '__install__'
 const cancelKey = (id: string) => (get().install?.instanceId === id ? installKey : id)

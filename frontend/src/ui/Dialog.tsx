@@ -30,6 +30,8 @@ interface DialogProps {
   onClose: () => void
   /** Instead of closing when the user wants to leave: a step back, a question, or nothing. */
   onDismiss?: (close: () => void, way: 'escape' | 'backdrop' | 'button') => void
+  /** Set it to close the dialog from outside, with its animation. */
+  leaving?: boolean
   /** The row of buttons at the foot. */
   footer?: ReactNode | ((close: () => void) => ReactNode)
   children: ReactNode | ((close: () => void) => ReactNode)
@@ -39,7 +41,7 @@ interface DialogProps {
 
 /** Dialogs nest: one that is opened from another lies on top of it. The window's title bar stays usable. */
 export function Dialog(props: DialogProps) {
-  const { title, icon, tools, width = 460, height, onClose, onDismiss, footer, children, className = 'p-5', style } = props
+  const { title, icon, tools, width = 460, height, onClose, onDismiss, leaving, footer, children, className = 'p-5', style } = props
   const t = useTranslate()
   const titleId = useId()
   const { closing, close } = useClosingAnimation(onClose)
@@ -49,6 +51,9 @@ export function Dialog(props: DialogProps) {
   const [opener] = useState(() => document.activeElement)
 
   useLayer(!closing, () => dismiss('escape'))
+  useEffect(() => {
+    if (leaving) close()
+  }, [leaving, close])
   useEffect(() => {
     const remove = addToStack(overlay.current!)
     if (!panel.current!.contains(document.activeElement)) panel.current!.focus()

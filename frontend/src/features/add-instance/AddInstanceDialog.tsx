@@ -1,84 +1,199 @@
 import { Plus } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import type { Instance, PageLoader } from '../../native/records'
-import { call, errorText } from '../../native/transport'
-import { Button } from '../../ui/Button'
-import { Dialog } from '../../ui/Dialog'
-import { FormField } from '../../ui/fields'
+import { pickModpackFile } from '../../native/files'
+import type { PackwizShare } from '../../native/records'
+import { errorText } from '../../native/transport'
+import { ConfirmDialog, Dialog } from '../../ui/Dialog'
+import { findPack, PackDropOverlay, useFileDrop } from '../../ui/fileDrop'
+import { useLayer } from '../../ui/layers'
 import { SegmentedControl } from '../../ui/SegmentedControl'
-import { loaders } from '../version-picker/loaders'
-import { useSupportedLoaders } from '../version-picker/useSupportedLoaders'
-import { VersionPicker, type VersionStatus } from '../version-picker/VersionPicker'
+import { placeAccent } from '../browse/accents'
+import { FlavorPicker } from '../flavor-picker/FlavorPicker'
+import { CustomTab } from './CustomTab'
+import type { FlowEvent, PackFile, Step, Tab } from './flow'
+import { ImportTab } from './ImportTab'
+import { ManualDownloads } from './ManualDownloads'
+import { ModpackBrowser, type Featured } from './ModpackBrowser'
+import { OptionalParts } from './OptionalParts'
+import { PackwizTab } from './PackwizTab'
+import { PreflightFailure, PreflightProgress } from './PreflightProgress'
+import { nameOf, SharedPack } from './SharedPack'
+import { useFlow, type FlowActions } from './useFlow'
 
-export interface AddInstanceDialogProps {
-  onClose: () => void
-  onCreated: (instance: Instance) => void
-  onError: (text: string) => void
+export interface AddInstanceDialogProps extends FlowActions {
+  startTab?: Tab
+  /** Offers nothing but the import from other launchers. */
+  importOnly?: boolean
+  /** Somebody's pack, which shows in place of the tabs. */
+  share?: PackwizShare | null
+  /** A pack file that was dropped elsewhere. */
+  file?: PackFile | null
+  /** A modpack is being installed, also one of an earlier dialog. */
+  installing: boolean
+  featured: Featured
+  /** Where to look for files that were downloaded by hand. */
+  downloadFolders: string[]
+  onDownloadFoldersChange: (folders: string[]) => void
 }
 
-export function AddInstanceDialog({ onClose, onCreated, onError }: AddInstanceDialogProps) {
-  const t = useTranslate()
-  const [name, setName] = useState('')
-  const [wanted, setWanted] = useState<PageLoader>('vanilla')
-  const [mc, setMc] = useState('')
-  const [loaderVersion, setLoaderVersion] = useState('stable')
-  const [status, setStatus] = useState<VersionStatus>('ok')
-  const [creating, setCreating] = useState(false)
-  const supported = useSupportedLoaders(mc)
-  const missing = (id: PageLoader) => supported !== undefined && !supported.includes(id)
-  const loader = missing(wanted) ? 'vanilla' : wanted
-  const ready = mc !== '' && status !== 'checking' && status !== 'unavailable' && !creating
+const tabs: Tab[] = ['custom', 'modrinth', 'curseforge', 'packwiz', 'import']
 
-  const create = async () => {
-    if (!ready) return
-    setCreating(true)
-    try {
-      onCreated(await call('create_custom_instance', { name, minecraftVersion: mc, loader, loaderVersion }))
-    } catch (error) {
-      onError(errorText(error))
-      setCreating(false)
-    }
-  }
+export function AddInstanceDialog(props: AddInstanceDialogProps) {
+  const { startTab = 'custom', importOnly, share, file, installing, onClose } = props
+  const t = useTranslate()
+  const [leaving, setLeaving] = useState(false)
+  const { flow, send } = useFlow(importOnly ? 'import' : startTab, { ...props, onClose: () => setLeaving(true) })
+  const { tab, step } = flow
+  const choosing = step.kind === 'choosing'
+  const { over, ...dropTarget } = useFileDrop(choosing && !importOnly, files => {
+    const pack = findPack(files)
+    if (pack) send({ type: 'file', file: pack })
+    else props.onError(t('addInstance.dropUnsupported'))
+  })
+  const take = useEffectEvent(send)
+  useEffect(() => {
+    if (file) take({ type: 'file', file })
+  }, [file])
+  useEffect(() => {
+    if (!installing) take({ type: 'install ended' })
+  }, [installing])
+
+  const browsing = (tab === 'modrinth' || tab === 'curseforge') && !share
   return (
     <Dialog
-      title={t('addInstance.newInstance')}
+      title={t(importOnly ? 'addInstance.tab.import' : 'addInstance.newInstance')}
       icon={<Plus />}
-      width={560}
-      onClose={onClose}
-      className="flex flex-col gap-5 p-5"
-      footer={
-        <Button variant="primary" busy={creating} disabled={!ready} onClick={() => void create()}>
-          {t('addInstance.createInstance')}
-        </Button>
+      tools={
+        !importOnly &&
+        !share && (
+          <div className="absolute left-1/2 -translate-x-1/2">
+            <SegmentedControl
+              value={tab}
+              onChange={id => send({ type: 'tab', tab: id })}
+              options={tabs.map(id => ({ id, label: t(`addInstance.tab.${id}`) }))}
+            />
+          </div>
+        )
       }
+      width={browsing ? 1060 : 720}
+      height="min(860px, 100%)"
+      style={{ ...(!importOnly && !share && placeAccent(tab)), transition: 'width 0.25s var(--ease-out-soft)' }}
+      className="flex flex-col"
+      leaving={leaving}
+      onClose={onClose}
+      onDismiss={(_, way) => send({ type: way === 'button' ? 'close' : way })}
     >
-      <FormField label={t('addInstance.name')}>
-        <input
-          autoFocus
-          value={name}
-          onChange={event => setName(event.target.value)}
-          onKeyDown={event => event.key === 'Enter' && void create()}
-          placeholder={t('addInstance.namePlaceholder')}
-          aria-label={t('addInstance.name')}
-          spellCheck={false}
-          className="field"
-        />
-      </FormField>
-      <FormField label={t('addInstance.modLoader')}>
-        <SegmentedControl
-          value={loader}
-          onChange={id => {
-            setWanted(id)
-            setLoaderVersion('stable')
-          }}
-          options={loaders.map(({ id, label }) =>
-            missing(id) ? { id, label, disabled: true, title: t('addInstance.notAvailableFor', { mc }) } : { id, label },
+      <div className="relative flex min-h-0 grow flex-col" {...dropTarget}>
+        <div className="relative min-h-0 grow">
+          {/* It stays below the steps, so that a step back finds it as it was. */}
+          <div inert={!choosing} className={`h-full ${choosing ? '' : 'invisible'}`}>
+            <Start {...props} tab={tab} busy={installing || !choosing} send={send} onClose={() => setLeaving(true)} />
+          </div>
+          {!choosing && (
+            <div className="absolute inset-0">
+              <StepScreen {...props} step={step} send={send} />
+            </div>
           )}
-          className="w-full"
-        />
-      </FormField>
-      <VersionPicker {...{ loader, mc, setMc, loaderVersion, setLoaderVersion }} onStatus={setStatus} />
+        </div>
+        {over && <PackDropOverlay />}
+      </div>
+      {flow.confirming && (
+        <ConfirmDialog
+          title={t('addInstance.cancelDownload.title')}
+          cancel={t('addInstance.cancelDownload.keep')}
+          confirm={t('addInstance.cancelDownload.confirm')}
+          danger
+          onConfirm={() => send({ type: 'cancel' })}
+          onClose={() => send({ type: 'keep' })}
+        >
+          {t('addInstance.cancelDownload.body')}
+        </ConfirmDialog>
+      )}
     </Dialog>
   )
+}
+
+type Send = (event: FlowEvent) => void
+
+interface StartProps extends AddInstanceDialogProps {
+  tab: Tab
+  busy: boolean
+  send: Send
+}
+
+/** What a pack or an instance is chosen with. */
+function Start({ tab, share, busy, send, featured, onCreated, onError, onClose }: StartProps) {
+  const upload = async () => {
+    try {
+      const path = await pickModpackFile()
+      if (path) send({ type: 'file', file: { path, name: path.split('/').at(-1)! } })
+    } catch (error) {
+      onError(errorText(error))
+    }
+  }
+  if (share) return <SharedPack share={share} busy={busy} onInstall={request => send({ type: 'request', request })} onCancel={onClose} />
+  if (tab === 'custom') return <CustomTab onCreated={onCreated} onError={onError} />
+  if (tab === 'import') return <ImportTab onCreated={onCreated} onError={onError} />
+  if (tab === 'packwiz')
+    return (
+      <PackwizTab
+        onRequest={request => send({ type: 'request', request })}
+        onFile={file => send({ type: 'file', file })}
+        onError={onError}
+      />
+    )
+  return (
+    <ModpackBrowser
+      key={tab}
+      source={tab}
+      busy={busy}
+      featured={featured}
+      onInstall={(projectId, versionId, name) =>
+        send({ type: 'request', request: { kind: 'modpack', source: tab, projectId, versionId, name } })
+      }
+      onUpload={() => void upload()}
+    />
+  )
+}
+
+interface StepProps extends AddInstanceDialogProps {
+  step: Exclude<Step, { kind: 'choosing' }>
+  send: Send
+}
+
+/** What stands between a chosen pack and its instance. */
+function StepScreen({ step, send, downloadFolders, onDownloadFoldersChange }: StepProps) {
+  const t = useTranslate()
+  useLayer(true, () => send({ type: 'escape' })) // before what lies below, such as an opened project
+  const back = () => send({ type: 'back' })
+  if (step.kind === 'recognizing')
+    return <PreflightProgress title={step.file.name} progress={null} message={t('addInstance.detectingPack')} />
+  const { request } = step
+  const title = request.name.trim() || (request.kind === 'packwiz' ? nameOf({ name: null, pack_url: request.url }) : '') || t('addInstance.modpackFallback')
+  switch (step.kind) {
+    case 'inspecting':
+      return <PreflightProgress title={title} progress={step.progress} />
+    case 'installing':
+      return <PreflightProgress title={title} progress={null} />
+    case 'failed':
+      return <PreflightFailure error={step.error} onRetry={() => send({ type: 'retry' })} onBack={back} />
+    case 'flavors':
+      return <FlavorPicker title={title} groups={step.groups} onBack={back} onConfirm={ids => send({ type: 'chosen', ids })} />
+    case 'optional':
+      return (
+        <OptionalParts title={title} components={step.components} onBack={back} onConfirm={ids => send({ type: 'chosen', ids })} />
+      )
+    case 'blocked':
+      return (
+        <ManualDownloads
+          title={title}
+          files={step.files}
+          folders={downloadFolders}
+          onFoldersChange={onDownloadFoldersChange}
+          onBack={back}
+          onConfirm={manual => send({ type: 'downloaded', manual })}
+        />
+      )
+  }
 }

@@ -13,6 +13,8 @@ export interface PackFile {
   name: string
   path?: string | undefined
   arrayBuffer?: () => Promise<ArrayBuffer>
+  /** How to treat a packwiz pack, where the user has said so; else the pack decides. */
+  packwiz?: { unsup: boolean; publicKey: string | null }
 }
 
 /** Files that were downloaded by hand: the name that the pack wants, and where it lies. */

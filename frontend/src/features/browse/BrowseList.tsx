@@ -88,7 +88,7 @@ function Header({ browse, placeholder, lead, onUpload }: BrowseListProps) {
 }
 
 const layouts = {
-  tiles: 'grid grid-cols-[repeat(auto-fill,minmax(240px,1fr))] gap-4',
+  tiles: 'grid grid-cols-[repeat(auto-fill,minmax(206px,1fr))] gap-4',
   rows: 'flex flex-col gap-2',
 }
 

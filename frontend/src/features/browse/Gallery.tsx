@@ -23,7 +23,7 @@ export function Gallery({ pictures }: { pictures: Picture[] }) {
         type="button"
         aria-label={name(picture, at)}
         onClick={() => setEnlarged(true)}
-        className="block aspect-video w-full cursor-zoom-in overflow-hidden rounded-card border border-edge bg-ink-950"
+        className="block h-[clamp(180px,38vh,340px)] w-full cursor-zoom-in overflow-hidden rounded-card border border-edge bg-ink-950"
       >
         <img key={picture.url} src={picture.url} alt="" className="fade-in size-full object-cover" />
       </button>

@@ -75,18 +75,18 @@ export function ProjectTile(props: ProjectCardProps) {
           <Tags {...props} />
         </div>
       </div>
-      <div className="flex grow flex-col px-3.5 pb-3">
-        <div className="flex gap-3">
-          <span className="relative -mt-5 shrink-0">
-            <ProjectIcon url={hit.icon_url} size={52} />
+      <div className="flex grow flex-col px-3 pb-3">
+        <div className="flex gap-2.5">
+          <span className="relative -mt-4 shrink-0">
+            <ProjectIcon url={hit.icon_url} size={46} />
           </span>
-          <div className="min-w-0 pt-2">
+          <div className="min-w-0 pt-1.5">
             <h3 className="truncate text-base font-semibold text-fg">{hit.title}</h3>
             <Author hit={hit} />
           </div>
         </div>
         <p className="mt-2 mb-2.5 line-clamp-2 h-[34px] text-xs text-soft">{hit.description}</p>
-        <Facts hit={hit} />
+        <Facts hit={hit} short />
       </div>
     </article>
   )
@@ -138,19 +138,17 @@ function Tags({ hit, installed, featured, showSource }: ProjectCardProps) {
   )
 }
 
-function Facts({ hit }: { hit: SearchHit }) {
+function Facts({ hit, short }: { hit: SearchHit; short?: boolean }) {
   const t = useTranslate()
   const age = ageOf(hit.date_modified)
   return (
-    <p className="flex h-4.5 items-center gap-2.5 overflow-hidden text-2xs whitespace-nowrap text-muted">
-      <span className="flex items-center gap-1" title={t('addContent.downloads', { count: hit.downloads.toLocaleString() })}>
+    <p className="flex h-4.5 items-center gap-2.5 text-2xs whitespace-nowrap text-muted">
+      <span className="flex shrink-0 items-center gap-1" title={t('addContent.downloads', { count: hit.downloads.toLocaleString() })}>
         <Download className="size-3" />
-        {t('addContent.downloads', { count: shortNumber(hit.downloads) })}
+        {short ? shortNumber(hit.downloads) : t('addContent.downloads', { count: shortNumber(hit.downloads) })}
       </span>
-      {age && <span>{t(age.key, { count: age.count })}</span>}
-      {hit.categories.slice(0, 3).map(category => (
-        <Tag key={category}>{category}</Tag>
-      ))}
+      {age && <span className="shrink-0">{t(age.key, { count: age.count })}</span>}
+      <span className="truncate">{hit.categories.slice(0, 3).join(', ')}</span>
     </p>
   )
 }

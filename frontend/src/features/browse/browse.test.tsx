@@ -4,7 +4,7 @@ import { deferred } from '../../../dev/stubNative'
 import { showPage } from '../../../dev/testPage'
 import type { FilterOptions, SearchFilters, SearchHit } from '../../native/records'
 import { ageOf, countFilters, dateOf, noFilters, presetOf, shortNumber } from './browse'
-import { useBrowse, type Browse } from './useBrowse'
+import { useBrowse, type Browse, type BrowseSource } from './useBrowse'
 
 test.each([
   [999, '999'],
@@ -52,7 +52,7 @@ const wait = (time: number) => act(() => vi.advanceTimersByTimeAsync(time))
 
 async function showBrowse(answers: (() => Promise<SearchHit[]>)[], start = 'test:mod') {
   vi.useFakeTimers()
-  const search = vi.fn((_query: string, _filters: SearchFilters, _offset: number) => answers.shift()!())
+  const search = vi.fn<BrowseSource['search']>(() => answers.shift()!())
   const loadOptions = vi.fn(async () => ({}) as FilterOptions)
   let browse!: Browse
   let setKey!: (key: string) => void

@@ -1,11 +1,9 @@
 import { act } from 'react'
-import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { deferred, stubNative } from '../../../dev/stubNative'
+import { showPage } from '../../../dev/testPage'
 import type { LoaderVersionInfo } from '../../native/records'
-import { AddInstanceDialog } from './AddInstanceDialog'
-
-Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
+import { CustomTab } from './CustomTab'
 
 const buttons = () => [...document.querySelectorAll<HTMLButtonElement>('button')]
 const button = (label: string) => buttons().find(one => one.textContent === label)!
@@ -25,8 +23,7 @@ test('only what can be installed can be created', async () => {
     create_custom_instance: () => Promise.reject('the disk is full'),
   })
   const onError = vi.fn()
-  const root = createRoot(document.createElement('div'))
-  await act(async () => root.render(<AddInstanceDialog onClose={() => {}} onCreated={() => {}} onError={onError} />))
+  await showPage(<CustomTab onCreated={() => {}} onError={onError} />)
   expect(button('1.21.4')).toBeDefined() // the newest release
   await act(() => vi.advanceTimersByTimeAsync(400)) // typing has paused
   expect(button('NeoForge').disabled).toBe(true)
@@ -45,5 +42,4 @@ test('only what can be installed can be created', async () => {
   ])
   expect(onError).toHaveBeenCalledWith('the disk is full')
   expect(button('Create instance').disabled).toBe(false) // to try again
-  act(() => root.unmount())
 })

@@ -1,0 +1,65 @@
+import { TriangleAlert } from 'lucide-react'
+import type { TextKey } from '../../i18n/translate'
+import { explain } from '../../i18n/explain'
+import { useTranslate } from '../../i18n/TranslationScope'
+import { formatBytes } from '../../native/files'
+import type { PreflightProgress as Progress } from '../../native/records'
+import { Button, Spinner } from '../../ui/Button'
+import { EmptyState } from '../../ui/layout'
+import { ProgressBar } from '../../ui/ProgressBar'
+
+const stages: Record<string, TextKey> = {
+  download: 'preflight.downloading',
+  optional: 'preflight.checkingOptional',
+  blocked: 'preflight.checkingBlocked',
+}
+
+interface Props {
+  /** The pack's name, or its file's. */
+  title: string
+  progress: Progress | null
+  /** In place of what the progress says. */
+  message?: string
+}
+
+export function PreflightProgress({ title, progress, message }: Props) {
+  const t = useTranslate()
+  const { stage = '', current, total } = progress ?? {}
+  const percent = total ? Math.min(Math.round(((current ?? 0) / total) * 100), 100) : null
+  return (
+    <div aria-live="polite" className="swap-in flex h-full flex-col items-center justify-center gap-1 p-8 text-center">
+      <Spinner className="mb-4 size-9 text-accent" />
+      <h3 className="max-w-full truncate text-lg font-semibold text-fg">{title}</h3>
+      <p className="mb-4 text-soft">{message ?? t(stages[stage] ?? 'preflight.preparing')}</p>
+      <ProgressBar percent={percent} className="w-72" />
+      <p className="h-5 text-2xs text-muted tabular-nums">
+        {percent !== null && `${percent}% · ${formatBytes(current)} / ${formatBytes(total)}`}
+      </p>
+    </div>
+  )
+}
+
+interface FailureProps {
+  error: string
+  onRetry: () => void
+  onBack: () => void
+}
+
+export function PreflightFailure({ error, onRetry, onBack }: FailureProps) {
+  const t = useTranslate()
+  const explanation = explain(error)
+  return (
+    <EmptyState icon={<TriangleAlert />} title={t('preflight.failed')}>
+      <div role="alert" className="selectable max-w-md text-soft wrap-anywhere">
+        {explanation && <p className="mb-1 text-fg">{t(explanation)}</p>}
+        <p className={explanation && 'text-xs text-muted'}>{error}</p>
+      </div>
+      <div className="mt-2 flex gap-2">
+        <Button onClick={onBack}>{t('common.back')}</Button>
+        <Button variant="primary" onClick={onRetry}>
+          {t('preflight.tryAgain')}
+        </Button>
+      </div>
+    </EmptyState>
+  )
+}

@@ -1,0 +1,102 @@
+import { Download } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslate } from '../../i18n/TranslationScope'
+import type { PackwizShare } from '../../native/records'
+import { Button } from '../../ui/Button'
+import { CopyButton } from '../../ui/CopyButton'
+import { Landscape } from '../../ui/Landscape'
+import { ProjectIcon, Tag } from '../browse/ProjectCard'
+import type { PackRequest } from './flow'
+
+interface Props {
+  share: PackwizShare
+  busy: boolean
+  onInstall: (request: PackRequest) => void
+  onCancel: () => void
+}
+
+/** What a shared pack is called when its sharer gave it no name. */
+export function nameOf({ name, pack_url }: Pick<PackwizShare, 'name' | 'pack_url'>) {
+  if (name?.trim()) return name.trim()
+  return URL.canParse(pack_url) ? new URL(pack_url).host || pack_url : pack_url
+}
+
+export const requestOf = (share: PackwizShare): PackRequest => ({
+  kind: 'packwiz',
+  url: share.pack_url,
+  name: share.name ?? '',
+  unsup: share.unsup,
+  publicKey: share.signing_key,
+  meta: {
+    icon: share.icon,
+    banner: share.banner,
+    description: share.description,
+    newsUrl: share.news_url,
+    playercountUrl: share.playercount_url,
+    minMemoryMb: share.min_memory_mb,
+    maxMemoryMb: share.max_memory_mb,
+    jvmArgs: share.jvm_args,
+    sharedBy: share.shared_by,
+  },
+})
+
+const memoryOf = ({ min_memory_mb: min, max_memory_mb: max }: PackwizShare) =>
+  min || max ? `${[min, max].filter(Boolean).join('–')} MB` : null
+
+/** Shows who shared what before anything of it is fetched. */
+export function SharedPack({ share, busy, onInstall, onCancel }: Props) {
+  const t = useTranslate()
+  const [broken, setBroken] = useState(false)
+  const memory = memoryOf(share)
+  return (
+    <div className="flex h-full flex-col">
+      <div className="menu-scroll min-h-0 grow overflow-y-auto">
+        <div className="h-44 bg-ink-950">
+          {share.banner && !broken ? (
+            <img src={share.banner} alt="" onError={() => setBroken(true)} className="size-full object-cover" />
+          ) : (
+            <Landscape seed={share.pack_url} className="size-full text-ambrel-400" />
+          )}
+        </div>
+        <div className="flex flex-col gap-4 px-6 pb-6">
+          <div className="flex items-end gap-4">
+            <span className="relative -mt-8">
+              <ProjectIcon url={share.icon} size={88} />
+            </span>
+            <div className="min-w-0">
+              <h3 className="truncate text-xl font-semibold text-fg">{nameOf(share) || t('addInstance.modpackFallback')}</h3>
+              <p className="text-xs text-muted">
+                {share.shared_by ? t('addInstance.share.sharedBy', { user: share.shared_by }) : t('addInstance.share.subtitle')}
+              </p>
+            </div>
+          </div>
+          <div className="flex flex-wrap gap-1.5">
+            <Tag>{t('addInstance.share.badge')}</Tag>
+            <Tag>packwiz</Tag>
+            {share.unsup && <Tag>{t('addInstance.share.unsup')}</Tag>}
+            {memory && <Tag>{memory}</Tag>}
+          </div>
+          {share.description && <p className="selectable text-soft whitespace-pre-line">{share.description}</p>}
+          {share.jvm_args && share.jvm_args.length > 0 && (
+            <div>
+              <p className="mb-1 text-xs font-medium text-soft">{t('addInstance.share.jvmArgs')}</p>
+              <p className="selectable rounded-control bg-ink-950 px-3 py-2 font-mono text-2xs text-soft wrap-anywhere">
+                {share.jvm_args.join(' ')}
+              </p>
+            </div>
+          )}
+          <div className="flex items-center gap-2 rounded-control bg-ink-950 py-1 pr-1 pl-3">
+            <span className="selectable mr-auto truncate font-mono text-2xs text-muted">{share.pack_url}</span>
+            <CopyButton size="sm" text={() => share.pack_url} />
+          </div>
+        </div>
+      </div>
+      <footer className="flex shrink-0 justify-end gap-2 border-t border-edge px-5 py-3.5">
+        <Button onClick={onCancel}>{t('common.cancel')}</Button>
+        <Button variant="primary" icon={<Download />} busy={busy} onClick={() => onInstall(requestOf(share))}>
+          {t('addInstance.share.install')}
+        </Button>
+      </footer>
+    </div>
+  )
+}

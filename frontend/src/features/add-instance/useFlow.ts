@@ -1,0 +1,84 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import type { Instance } from '../../native/records'
+import { call, errorText, on } from '../../native/transport'
+import { advance, startFlow, type Effect, type FlowEvent, type ManualFiles, type PackFile, type PackRequest, type Tab } from './flow'
+
+export interface FlowActions {
+  onCreated: (instance: Instance) => void
+  /** Starts the install of a modpack, which reports by events. */
+  onInstall: (request: Exclude<PackRequest, { kind: 'packwiz' }>, optional: string[], manualMods: ManualFiles) => void
+  onClose: () => void
+  onError: (text: string) => void
+}
+
+const cancelPreflight = () => void call('cancel_op', { instanceId: '__preflight__' }).catch(() => {})
+
+/** Runs the dialog's state: does what its events ask for, and brings the answers back to it. */
+export function useFlow(tab: Tab, actions: FlowActions) {
+  const [flow, setFlow] = useState(() => startFlow(tab))
+  const latest = useRef(flow)
+
+  const send = (event: FlowEvent) => {
+    const [next, ...effects] = advance(latest.current, event)
+    latest.current = next
+    setFlow(next)
+    effects.forEach(run)
+  }
+  const run = (effect: Effect) => {
+    if (effect.do === 'close') return actions.onClose()
+    if (effect.do === 'report') return actions.onError(effect.error)
+    if (effect.do === 'cancel preflight') return cancelPreflight()
+    const { number } = effect
+    const fail = (type: 'failed' | 'unrecognized') => (error: unknown) => send({ type, number, error: errorText(error) })
+    if (effect.do === 'recognize')
+      recognize(effect.file).then(found => send({ type: 'recognized', number, ...found }), fail('unrecognized'))
+    else if (effect.do === 'inspect') inspect(effect.request).then(answer => send({ type: 'inspected', number, answer }), fail('failed'))
+    else if (effect.request.kind !== 'packwiz') actions.onInstall(effect.request, effect.chosen, effect.manual)
+    else create(effect.request, effect.chosen).then(actions.onCreated, fail('failed'))
+  }
+
+  const report = useEffectEvent(send)
+  useEffect(() => {
+    const end = on('pack://preflight', progress => report({ type: 'progress', progress }))
+    return () => {
+      end()
+      if (latest.current.preflight !== null) cancelPreflight()
+    }
+  }, [])
+  return { flow, send }
+}
+
+/** Finds out what a file holds. One without a path is first written to the disk. */
+async function recognize(file: PackFile): Promise<{ tab: Tab; request: PackRequest }> {
+  const path =
+    file.path ?? (await call('write_temp_pack', { filename: file.name, bytes: new Uint8Array(await file.arrayBuffer!()) }))
+  const { kind, source, unsup } = await call('detect_pack_file', { path })
+  if (kind === 'packwiz') {
+    const url = await call('extract_packwiz_pack', { path })
+    return { tab: 'packwiz', request: { kind, url, name: '', unsup, publicKey: null, meta: null, ...file.packwiz } }
+  }
+  const tab = source === 'modrinth' ? 'modrinth' : 'curseforge'
+  return { tab, request: { kind: 'file', source: tab, path, name: file.name.replace(/\.[^.]*$/, '') } }
+}
+
+async function inspect(request: PackRequest) {
+  if (request.kind === 'modpack') {
+    const { source, projectId, versionId } = request
+    return call('preflight_modpack', { source, projectId, versionId })
+  }
+  if (request.kind === 'file') return call('preflight_modpack_file', { filePath: request.path, source: request.source })
+  const { url } = request
+  if (request.unsup) return { groups: await call('inspect_packwiz_flavors', { url }) }
+  return { optional: await call('inspect_packwiz', { url }), blocked: [] }
+}
+
+const create = ({ name, url, unsup, publicKey, meta }: Extract<PackRequest, { kind: 'packwiz' }>, chosen: string[]) =>
+  call('create_packwiz_instance', {
+    name,
+    url,
+    unsup,
+    meta,
+    optional: unsup ? [] : chosen,
+    flavors: unsup ? chosen : [],
+    publicKey: unsup ? publicKey : null,
+  })

@@ -1,0 +1,45 @@
+import { FileDown } from 'lucide-react'
+import { useState, type DragEvent } from 'react'
+import { useTranslate } from '../i18n/TranslationScope'
+
+const carriesFiles = ({ dataTransfer }: DragEvent) =>
+  ['Files', 'text/uri-list'].some(type => dataTransfer.types.includes(type)) // WebKitGTK names files as addresses
+
+/** Takes files that are dropped on an element with these properties. `over` while some hover there. */
+export function useFileDrop(active: boolean, onDrop: (files: File[]) => void) {
+  const [over, setOver] = useState(false)
+  const hover = (event: DragEvent) => {
+    if (!active || !carriesFiles(event)) return
+    event.preventDefault()
+    setOver(true)
+  }
+  return {
+    over: over && active,
+    onDragEnter: hover,
+    onDragOver: hover,
+    onDragLeave: (event: DragEvent) => {
+      if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setOver(false)
+    },
+    onDrop: (event: DragEvent) => {
+      setOver(false)
+      const files = [...event.dataTransfer.files]
+      if (!active || files.length === 0) return
+      event.preventDefault()
+      onDrop(files)
+    },
+  }
+}
+
+/** Lies over a place while pack files hover there. */
+export function PackDropOverlay() {
+  const t = useTranslate()
+  return (
+    <div className="fade-in pointer-events-none absolute inset-2 z-10 grid place-content-center justify-items-center gap-1 rounded-card border-2 border-dashed border-ambrel-500 bg-ink-900/90">
+      <FileDown className="mb-2 size-9 text-accent" />
+      <p className="text-lg font-semibold text-fg">{t('addInstance.dropToImport')}</p>
+      <p className="text-xs text-muted">{t('addInstance.dropHint')}</p>
+    </div>
+  )
+}
+
+export const findPack = (files: readonly File[]) => files.find(({ name }) => /\.(zip|mrpack)$/i.test(name))
