@@ -5,7 +5,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { formatBytes } from '../../native/files'
 import type { PreflightProgress as Progress } from '../../native/records'
 import { Button, Spinner } from '../../ui/Button'
-import { EmptyState } from '../../ui/layout'
+import { EmptyState } from '../../ui/states'
 import { ProgressBar } from '../../ui/ProgressBar'
 
 const stages: Record<string, TextKey> = {
