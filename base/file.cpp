@@ -1,11 +1,12 @@
 #include "base/file.h"
 
-#include "base/digest.h"
+#include "base/cancelled.h"
 
 #include <atomic>
 #include <cerrno>
 #include <cstdint>
 #include <utility>
+#include <vector>
 
 #include <fcntl.h>
 #include <stdio.h>
@@ -73,6 +74,37 @@ std::optional<std::string> read_file_if_present(const fs::path& path) {
 std::string read_file(const fs::path& path) {
     if (auto bytes = read_file_if_present(path)) return *std::move(bytes);
     fail(path, ENOENT);
+}
+
+OpenFile::OpenFile(fs::path path) : path_(std::move(path)), descriptor_(::open(path_.c_str(), O_RDONLY | O_CLOEXEC)) {
+    if (descriptor_ < 0) fail(path_);
+}
+
+OpenFile::~OpenFile() { ::close(descriptor_); }
+
+std::uint64_t OpenFile::size() const {
+    struct stat status = {};
+    if (::fstat(descriptor_, &status) != 0) fail(path_);
+    return static_cast<std::uint64_t>(status.st_size);
+}
+
+std::string_view OpenFile::read(std::span<char> buffer) const {
+    ssize_t count;
+    do count = ::read(descriptor_, buffer.data(), buffer.size());
+    while (count < 0 && errno == EINTR);
+    if (count < 0) fail(path_);
+    return {buffer.data(), static_cast<std::size_t>(count)};
+}
+
+std::string file_digest(DigestKind kind, const fs::path& path, std::stop_token stop) {
+    const OpenFile file(path);
+    Digest digest(kind);
+    std::vector<char> buffer(256 << 10);
+    for (std::string_view bytes; !(bytes = file.read(buffer)).empty();) {
+        throw_if_cancelled(stop);
+        digest.add(bytes);
+    }
+    return digest.hex();
 }
 
 void create_folders(const fs::path& folder) {

@@ -1,8 +1,13 @@
 // Files that are whole or absent: read at once, replaced by rename.
 #pragma once
 
+#include "base/digest.h"
+
+#include <cstdint>
 #include <filesystem>
 #include <optional>
+#include <span>
+#include <stop_token>
 #include <string>
 #include <string_view>
 #include <system_error>
@@ -27,6 +32,24 @@ private:
 
 std::string read_file(const fs::path&);
 std::optional<std::string> read_file_if_present(const fs::path&);  // nothing only when there is no such file
+
+// A file to be read in pieces.
+class OpenFile {
+public:
+    explicit OpenFile(fs::path);
+    OpenFile(const OpenFile&) = delete;
+    OpenFile& operator=(const OpenFile&) = delete;
+    ~OpenFile();
+
+    std::uint64_t size() const;
+    std::string_view read(std::span<char> buffer) const;  // the next bytes; none at the end
+
+private:
+    fs::path path_;
+    int descriptor_;
+};
+
+std::string file_digest(DigestKind, const fs::path&, std::stop_token = {});
 
 void create_folders(const fs::path&);  // with every missing parent
 

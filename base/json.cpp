@@ -141,7 +141,7 @@ void Fields::write(const void* record, Value& object) const {
 }
 
 void drop_if_empty(Value& out) {
-    if (out.empty()) out = nullptr;
+    if (out.empty() || out == false) out = nullptr;
 }
 
 std::size_t read_name(const Value& value, std::span<const std::string_view> names) {

@@ -10,42 +10,8 @@
 
 #include <archive.h>
 #include <archive_entry.h>
-#include <fcntl.h>
-#include <sys/stat.h>
-#include <unistd.h>
 
 namespace base {
-namespace {
-
-class OpenFile {
-public:
-    explicit OpenFile(const fs::path& path) : path_(path), descriptor_(::open(path.c_str(), O_RDONLY | O_CLOEXEC)) {
-        if (descriptor_ < 0) fail();
-    }
-    ~OpenFile() { ::close(descriptor_); }
-    OpenFile(const OpenFile&) = delete;
-
-    std::uint64_t size() const {
-        struct stat status;
-        if (::fstat(descriptor_, &status) != 0) fail();
-        return static_cast<std::uint64_t>(status.st_size);
-    }
-    std::string_view read(std::vector<char>& buffer) const {  // empty at the end
-        ssize_t count;
-        do count = ::read(descriptor_, buffer.data(), buffer.size());
-        while (count < 0 && errno == EINTR);
-        if (count < 0) fail();
-        return {buffer.data(), static_cast<std::size_t>(count)};
-    }
-
-private:
-    [[noreturn]] void fail() const { throw FileError(path_, std::error_code(errno, std::generic_category())); }
-
-    const fs::path& path_;
-    const int descriptor_;
-};
-
-}  // namespace
 
 ZipWriter::ZipWriter(Sink sink) : sink_(std::move(sink)), time_(std::time(nullptr)), archive_(archive_write_new()) {
     archive_write_set_format_zip(archive_);

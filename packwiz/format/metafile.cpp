@@ -41,7 +41,7 @@ json::Fields Update::json_fields() {
 json::Fields ModOption::json_fields() {
     static constexpr json::Field fields[] = {
         json::optional<&ModOption::optional>("optional"),
-        json::optional<&ModOption::chosen>("default"),
+        json::sparse<&ModOption::chosen>("default"),
         json::optional<&ModOption::description>("description"),
     };
     return {"ModOption", fields, json::Surplus::ignored};

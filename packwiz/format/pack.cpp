@@ -37,8 +37,8 @@ json::Fields IndexFile::json_fields() {
         json::optional<&IndexFile::hash>("hash"),
         json::optional<&IndexFile::hash_format>("hash-format"),
         json::optional<&IndexFile::alias>("alias"),
-        json::optional<&IndexFile::metafile>("metafile"),
-        json::optional<&IndexFile::preserve>("preserve"),
+        json::sparse<&IndexFile::metafile>("metafile"),
+        json::sparse<&IndexFile::preserve>("preserve"),
     };
     return {"IndexFile", fields, json::Surplus::ignored};
 }

@@ -1,0 +1,158 @@
+#include "packwiz/format/writer.h"
+
+#include "base/file.h"
+#include "base/zip.h"
+#include "packwiz/error.h"
+#include "packwiz/format/pack.h"
+
+#include <doctest/doctest.h>
+
+#include <algorithm>
+
+using namespace packwiz;
+using namespace std::string_literals;
+
+namespace {
+
+using Files = std::vector<PackFile>;
+
+std::vector<std::string> paths(const Files& files) {
+    std::vector<std::string> list;
+    for (const PackFile& file : files) list.push_back(file.path);
+    return list;
+}
+std::string text_of(const Files& files, const std::string& path) {
+    const auto found = std::find_if(files.begin(), files.end(), [&](const PackFile& f) { return f.path == path; });
+    REQUIRE(found != files.end());
+    return std::get<std::string>(found->content);
+}
+
+ExportMod embedded(const std::string& folder, const std::string& name, const std::string& bytes) {
+    return {folder, name, name, "both", Embedded{}, bytes};
+}
+
+const ModrinthSource sodium{"AANobbMI", "v1", "https://example.org/sodium.jar", "ab"};
+const CurseforgeSource lamps{"cd", 12, 4980000000};
+
+}  // namespace
+
+TEST_CASE("files from a provider become metafiles") {
+    const Files files = pack_entries(
+        {"Pack", "", "1", "1.21.1", PackLoader::fabric, ""},
+        {{"mods", "Sodium", "sodium.jar", "client", sodium},
+         {"mods", "Lamps", "Lamps!.jar", "both", lamps, {}, model::ModOption{true, true, "bright"}, {"a"}}},
+        {}, {}, {});
+    CHECK(paths(files) ==
+          std::vector<std::string>{"pack.toml", "index.toml", "mods/sodium.pw.toml", "mods/lamps.pw.toml"});
+    CHECK(text_of(files, "mods/sodium.pw.toml") == R"(name = "Sodium"
+filename = "sodium.jar"
+side = "client"
+
+[download]
+url = "https://example.org/sodium.jar"
+hash-format = "sha512"
+hash = "ab"
+
+[update.modrinth]
+mod-id = "AANobbMI"
+version = "v1"
+)");
+    CHECK(text_of(files, "mods/lamps.pw.toml") == R"(name = "Lamps"
+filename = "Lamps!.jar"
+side = "both"
+
+[download]
+hash-format = "sha1"
+hash = "cd"
+mode = "metadata:curseforge"
+
+[update.curseforge]
+project-id = 12
+file-id = 4980000000
+
+[option]
+optional = true
+default = true
+description = "bright"
+)");
+    const std::string index = text_of(files, "index.toml");
+    CHECK(text_of(files, "pack.toml") == R"(name = "Pack"
+author = ""
+version = "1"
+pack-format = "packwiz:1.1.0"
+
+[index]
+file = "index.toml"
+hash-format = "sha256"
+hash = ")" + base::hex_digest(base::DigestKind::sha256, index) +
+                                             R"("
+
+[versions]
+minecraft = "1.21.1"
+fabric = ""
+)");
+}
+
+TEST_CASE("metafiles get plain names of their own") {
+    std::vector<ExportMod> mods;
+    for (const char* name :
+         {"sodium.jar", "Sodium!.jar", "sodium-2.jar", "My Mod (Fabric) 1.2.jar", "--.jar", "ÄÖ.zip"})
+        mods.push_back({"mods", name, name, "both", sodium});
+    std::vector<std::string> names = paths(pack_entries({}, mods, {}, {}, {}));
+    names.erase(names.begin(), names.begin() + 2);
+    CHECK(names == std::vector<std::string>{"mods/sodium.pw.toml", "mods/sodium-2.pw.toml", "mods/sodium-2-2.pw.toml",
+                                            "mods/my-mod-fabric-1-2.pw.toml", "mods/mod.pw.toml",
+                                            "mods/mod-2.pw.toml"});
+}
+
+TEST_CASE("other files travel in the pack, the first of each path, and never in place of its documents") {
+    const base::PrivateFolder folder(std::filesystem::temp_directory_path());
+    base::replace_file(folder.path() / "b", "bytes");
+    const Files files = pack_entries(
+        {}, {embedded("mods", "b.jar", "1")},
+        {{"mods/b.jar", "2"s}, {"config/a", folder.path() / "b"}, {"pack.toml", ""s}, {"icon.png", "own"s}}, "icon",
+        {});
+    CHECK(paths(files) == std::vector<std::string>{"pack.toml", "index.toml", "icon.png", "mods/b.jar", "config/a"});
+    CHECK(text_of(files, "icon.png") == "icon");
+    const auto sha256 = [](const char* bytes) { return base::hex_digest(base::DigestKind::sha256, bytes); };
+    CHECK(text_of(files, "index.toml") == "hash-format = \"sha256\"\n\n[[files]]\nfile = \"config/a\"\nhash = \"" +
+                                              sha256("bytes") + "\"\n\n[[files]]\nfile = \"mods/b.jar\"\nhash = \"" +
+                                              sha256("1") + "\"\n");
+
+    CHECK(paths(pack_entries({}, {}, {{"icon.png", "own"s}}, {}, {})).back() == "icon.png");
+    CHECK_THROWS_AS(pack_entries({}, {}, {{"a", folder.path() / "missing"}}, {}, {}), IoError);
+}
+
+TEST_CASE("a signed pack with flavours can be verified and chosen from") {
+    const UnsupExport options{
+        {{"g", "Group", {}, "both", {{"a", "A"}, {"b", "B"}}}}, unsup::SignFormat::signify, unsup::SigningKey::make()};
+    const Files files =
+        pack_entries({}, {{"mods", "Sodium", "sodium.jar", "both", sodium, {}, {}, {"a"}}}, {}, {}, options);
+    CHECK(paths(files) ==
+          std::vector<std::string>{"unsup.sig", "unsup.toml", "pack.toml", "index.toml", "mods/sodium.pw.toml"});
+    const std::string pack = text_of(files, "pack.toml");
+    CHECK(unsup::PublicKey(unsup::public_key_text(options.key, unsup::SignFormat::signify))
+              .verifies(pack, text_of(files, "unsup.sig")));
+    CHECK(model::read_pack(pack).versions.unsup == "1.2.5");
+    const auto resolution =
+        unsup::resolve(unsup::read_unsup_toml(text_of(files, "unsup.toml")),
+                       {{"mods/sodium.pw.toml", model::read_metafile(text_of(files, "mods/sodium.pw.toml"), "")}});
+    CHECK(resolution.groups.at(0).choices.at(1).name == "B");
+    CHECK(resolution.flavors_of("mods/sodium.pw.toml") == std::vector<std::string>{"a"});
+
+    CHECK(paths(pack_entries({}, {}, {}, {}, UnsupExport{}))[0] == "unsup.toml");
+}
+
+TEST_CASE("a pack's files become a zip archive") {
+    const base::PrivateFolder folder(std::filesystem::temp_directory_path());
+    base::replace_file(folder.path() / "b", "bytes");
+    std::string bytes;
+    const auto append = [&](std::string_view more) { bytes += more; };
+    write_zip({{"config/a", "text"s}, {"b", folder.path() / "b"}}, append);
+    base::replace_file(folder.path() / "a.zip", bytes);
+    const base::ZipFile zip(folder.path() / "a.zip");
+    CHECK(zip.read("config/a") == "text");
+    CHECK(zip.read("b") == "bytes");
+    CHECK_THROWS_WITH(write_zip({{"a", ""s}, {"a", ""s}}, append),
+                      "zip entry a: the archive has a file of this name already");
+}
