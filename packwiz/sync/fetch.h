@@ -1,0 +1,21 @@
+// How packs are fetched.
+#pragma once
+
+#include "base/download.h"
+
+#include <chrono>
+#include <optional>
+#include <stop_token>
+#include <string>
+
+namespace packwiz {
+
+// Of files and metafiles, also after 404: some hosts need a moment before they know a new file.
+inline constexpr http::Retries pack_retries{
+    .attempts = 3, .wait = std::chrono::milliseconds(400), .after_any_refusal = true};
+
+// A small text. Both throw IoError, NetworkError and base::Cancelled.
+std::string fetch_text(const std::string& url, const http::Retries&, const std::stop_token&);
+std::optional<std::string> fetch_text_if_present(const std::string& url, const std::stop_token&);
+
+}  // namespace packwiz

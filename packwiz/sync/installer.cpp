@@ -1,0 +1,81 @@
+#include "packwiz/sync/installer.h"
+
+#include "packwiz/error.h"
+#include "packwiz/parallel.h"
+#include "packwiz/request.h"
+#include "packwiz/sync/address.h"
+#include "packwiz/sync/fetch.h"
+
+namespace packwiz {
+
+namespace {
+
+// Nothing when it is not there, as far as the address tells.
+std::optional<std::string> fetch(const std::string& url, const http::Retries& retries, const std::stop_token& stop) {
+    if (const auto file = local_path(url)) return base::read_file_if_present(*file);
+    http::Request request = packwiz::request(url);
+    request.total_limit = std::chrono::seconds(120);
+    http::Response reply;
+    http::retry(retries, stop, [&] {
+        reply = http::send(request, stop);
+        if (!reply.ok()) throw http::Refused(reply.status);
+    });
+    return std::move(reply.body);
+}
+
+// Rewords what fetch() throws.
+template <class Fetch>
+auto with_errors(const std::string& url, Fetch fetch) {
+    try {
+        return fetch();
+    } catch (const base::FileError& error) { throw IoError(error); } catch (const http::Refused& refusal) {
+        throw NetworkError("GET " + url + " -> " + refusal.what());
+    } catch (const http::Error& error) { throw NetworkError(error.what()); }
+}
+
+}  // namespace
+
+std::string fetch_text(const std::string& url, const http::Retries& retries, const std::stop_token& stop) {
+    return with_errors(url, [&] {
+        if (auto text = fetch(url, retries, stop)) return *std::move(text);
+        throw base::FileError(*local_path(url), std::make_error_code(std::errc::no_such_file_or_directory));
+    });
+}
+
+std::optional<std::string> fetch_text_if_present(const std::string& url, const std::stop_token& stop) {
+    return with_errors(url, [&]() -> std::optional<std::string> {
+        try {
+            return fetch(url, {.attempts = 3}, stop);
+        } catch (const http::Refused& refusal) {
+            if (refusal.status == 429 || refusal.status >= 500) throw;
+            return std::nullopt;
+        }
+    });
+}
+
+std::string Installer::get(const std::string& url, const std::stop_token& stop) const {
+    return fetch_text(url, {.attempts = 1}, stop);
+}
+
+model::Pack Installer::fetch_pack(const std::string& url, const std::stop_token& stop) const {
+    return model::read_pack(get(url, stop));
+}
+
+std::vector<model::MetaFile> Installer::fetch_metafiles(const std::string& base_url,
+                                                        const std::vector<std::string>& paths,
+                                                        const std::stop_token& stop) const {
+    return parallel_run(paths, workers, stop, [&](const std::string& path, const std::stop_token&) {
+        return model::read_metafile(fetch_text(join_url(base_url, path), pack_retries, stop), path);
+    });
+}
+
+std::optional<std::string> Installer::find_pack_icon(const std::string& pack_url, const std::stop_token& stop) const {
+    const std::string url = base_url(pack_url) + "icon.png";
+    try {
+        const http::Response reply = http::send(request(url), stop);
+        const bool is_image = reply.header("content-type").value_or("image/").starts_with("image/");
+        return reply.ok() && is_image ? std::optional(url) : std::nullopt;
+    } catch (const http::Error&) { return std::nullopt; }
+}
+
+}  // namespace packwiz

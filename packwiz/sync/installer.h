@@ -1,0 +1,63 @@
+// Reads packwiz packs from a web server or a folder, and installs them.
+#pragma once
+
+#include "base/file.h"
+#include "packwiz/format/metafile.h"
+#include "packwiz/format/pack.h"
+#include "packwiz/sync/manifest.h"
+#include "packwiz/sync/progress.h"
+
+#include <cstddef>
+#include <optional>
+#include <set>
+#include <stop_token>
+#include <string>
+#include <vector>
+
+namespace packwiz {
+
+// Which optional files the player wants: those whose metafiles are named, or, without a choice, what the pack suggests.
+struct OptionalChoice {
+    std::optional<std::set<std::string>> metafiles;
+
+    bool wants(const std::string& metafile, bool suggested) const {
+        return metafiles ? metafiles->contains(metafile) : suggested;
+    }
+};
+
+enum class SyncSide { client, server, all };
+
+struct SyncOptions {
+    std::string pack_url;  // of its "pack.toml"
+    base::fs::path game_dir;
+    base::fs::path manifest_path;  // "packwiz.json"
+    OptionalChoice optional = {};
+    SyncSide side = SyncSide::client;
+
+    // For packs with an "unsup.toml".
+    bool unsup = false;
+    std::optional<std::string> public_key = {};  // when it is not blank, the pack must be signed with it
+    std::set<std::string> flavors = {};          // the chosen ones
+    bool keep_all_flavors = false;
+};
+
+struct Installer {
+    std::size_t workers = 16;  // transfers at once
+    std::string curseforge_key = {};
+
+    // Brings the game folder to what the pack says, and answers the new record. When nothing changed since the last
+    // complete synchronisation, that takes two small requests, unless it is forced. Failed downloads fail nothing: see
+    // install(). Waits for another installation into the folder. Throws Error and base::Cancelled.
+    Manifest sync(const SyncOptions&, bool force, const OnSyncProgress&, const std::stop_token& = {}) const;
+
+    // All throw Error and base::Cancelled. An address is "http://", "https://" or "file://".
+    std::string get(const std::string& url, const std::stop_token& = {}) const;
+    model::Pack fetch_pack(const std::string& url, const std::stop_token& = {}) const;
+    std::vector<model::MetaFile> fetch_metafiles(const std::string& base_url, const std::vector<std::string>& paths,
+                                                 const std::stop_token& = {}) const;
+
+    // The address of the "icon.png" beside a pack, if there is one.
+    std::optional<std::string> find_pack_icon(const std::string& pack_url, const std::stop_token& = {}) const;
+};
+
+}  // namespace packwiz

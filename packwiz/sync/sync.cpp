@@ -1,0 +1,254 @@
+#include "base/cancelled.h"
+#include "base/text.h"
+#include "packwiz/error.h"
+#include "packwiz/hash.h"
+#include "packwiz/parallel.h"
+#include "packwiz/request.h"
+#include "packwiz/sync/address.h"
+#include "packwiz/sync/content_folder.h"
+#include "packwiz/sync/fetch.h"
+#include "packwiz/sync/install.h"
+#include "packwiz/sync/installer.h"
+#include "packwiz/unsup/flavors.h"
+#include "packwiz/unsup/signing.h"
+
+#include <algorithm>
+#include <utility>
+
+#include <fmt/format.h>
+
+namespace packwiz {
+namespace {
+
+namespace fs = base::fs;
+
+bool is_wanted(SyncSide wanted, const std::string& side) {
+    if (wanted == SyncSide::all || side.empty() || side == "both") return true;
+    return side == (wanted == SyncSide::client ? "client" : "server");
+}
+
+bool same_texts(const std::set<std::string>& chosen, const std::vector<std::string>& installed) {
+    return chosen.size() == installed.size() &&
+           std::ranges::all_of(installed, [&](const std::string& text) { return chosen.contains(text); });
+}
+
+// A metafile that was fetched, beside its entry of the index.
+struct Listed {
+    model::MetaFile file;
+    bool is_right = true;  // has the digest that the index names
+};
+
+ManagedMod content_of(const model::MetaFile& file, const std::string& path) {
+    ManagedMod content{.name = file.name,
+                       .filename = file.filename,
+                       .path = path,
+                       .side = file.side,
+                       .category = std::string(top_dir(path))};
+    if (!file.update) return content;
+    if (const auto& modrinth = file.update->modrinth) {
+        content.source = "modrinth";
+        content.modrinth_id = modrinth->mod_id;
+        if (!modrinth->version.empty()) content.modrinth_version = modrinth->version;
+    }
+    if (const auto& curseforge = file.update->curseforge) {
+        content.source = "curseforge";
+        content.curseforge_id = curseforge->project_id;
+        content.curseforge_file = curseforge->file_id;
+    }
+    return content;
+}
+
+std::optional<ManagedMod> content_of(const std::string& path) {
+    const std::string_view folder = top_dir(path);
+    const bool is_content = (folder == "mods" || folder == "resourcepacks" || folder == "shaderpacks") &&
+                            (path.ends_with(".jar") || path.ends_with(".zip"));
+    if (!is_content) return std::nullopt;
+    const std::string name(last_name(path));
+    return ManagedMod{.name = name, .filename = name, .path = path, .side = "both", .category = std::string(folder)};
+}
+
+std::optional<std::string> url_of(const model::MetaFile& file) {
+    if (file.download.url) return file.download.url;
+    if (!file.update || !file.update->curseforge || file.update->curseforge->file_id == 0) return std::nullopt;
+    return curseforge_cdn_url(file.update->curseforge->file_id, file.filename);
+}
+
+class Sync {
+public:
+    Sync(const Installer& installer, const SyncOptions& options, const OnSyncProgress& on_progress,
+         const std::stop_token& stop)
+        : installer_(installer), options_(options), on_progress_(on_progress), stop_(stop),
+          base_(base_url(options.pack_url)) {}
+
+    Manifest run(bool force) {
+        const Manifest old = Manifest::load(options_.manifest_path);
+        report(SyncProgress::fetching, "Fetching pack.toml");
+        const std::string pack_text = installer_.get(options_.pack_url, stop_);
+        pack_ = model::read_pack(pack_text);
+        report(SyncProgress::fetching, "Fetching index.toml");
+        const std::string index_text = installer_.get(join_url(base_, pack_.index.file), stop_);
+        record_.index_hash = hex_digest("sha256", index_text);
+        if (!force && is_up_to_date(old)) {
+            report(SyncProgress::finished, "Modpack up to date");
+            return old;
+        }
+
+        index_ = read_index(index_text);
+        if (options_.unsup && !base::trim(options_.public_key.value_or("")).empty()) verify(pack_text, index_text);
+        fetch_metafiles();
+        record_.pack_version = pack_.version;
+        record_.minecraft_version = pack_.versions.minecraft;
+        record_.neoforge_version = pack_.versions.neoforge;
+        record_.flavors.assign(options_.flavors.begin(), options_.flavors.end());
+        record_.complete = std::ranges::all_of(metafiles_, [](const auto& entry) { return entry.second.is_right; });
+        const std::vector<Planned> plan = make_plan();
+
+        const Installation to{.game_folder = options_.game_dir,
+                              .manifest_path = options_.manifest_path,
+                              .workers = installer_.workers,
+                              .force = force,
+                              .fetch = [this](const Planned& planned, const fs::path& target,
+                                              const std::stop_token& stop) { return fetch(planned, target, stop); }};
+        return install(to, plan, old, std::move(record_), on_progress_, stop_);
+    }
+
+private:
+    void report(SyncProgress::Stage stage, std::string message, std::uint64_t total = 0) const {
+        on_progress_({std::move(message), 0, total, stage});
+    }
+
+    bool is_up_to_date(const Manifest& old) const {
+        const auto& chosen = options_.optional.metafiles;
+        return old.complete && !old.pack_version.empty() && old.pack_version == pack_.version &&
+               old.index_hash == record_.index_hash && same_texts(options_.flavors, old.flavors) &&
+               (options_.unsup || !chosen || same_texts(*chosen, old.optional));
+    }
+
+    static model::Index read_index(const std::string& text) {
+        model::Index index = model::read_index(text);
+        std::set<std::string> metafiles;  // one that is listed twice counts once
+        std::erase_if(index.files, [&](const model::IndexFile& entry) {
+            return entry.metafile && !metafiles.insert(entry.file).second;
+        });
+        return index;
+    }
+
+    // The signature covers pack.toml, which names the digest of the index, which names those of all other files.
+    void verify(const std::string& pack_text, const std::string& index_text) {
+        report(SyncProgress::fetching, "Verifying signature");
+        const unsup::PublicKey key(*options_.public_key);
+        if (!key.verifies(pack_text, installer_.get(join_url(base_, "unsup.sig"), stop_)))
+            throw Error("unsup.sig does not match the configured public key — refusing to install");
+        const std::string digest = hex_digest(pack_.index.hash_format, index_text);
+        if (!same_digest(pack_.index.hash, digest)) throw HashMismatch("index.toml", pack_.index.hash, digest);
+        is_signed_ = true;
+    }
+
+    void fetch_metafiles() {
+        std::vector<const model::IndexFile*> entries;
+        for (const model::IndexFile& entry : index_.files)
+            if (entry.metafile) entries.push_back(&entry);
+        report(SyncProgress::reading, fmt::format("Reading {} mods", entries.size()), entries.size());
+        base::throw_if_cancelled(stop_);
+        auto files =
+            parallel_run(entries, installer_.workers, stop_,
+                         [this](const model::IndexFile* entry, const std::stop_token&) { return read(*entry); });
+        for (std::size_t i = 0; i < entries.size(); ++i) metafiles_.emplace(entries[i]->file, std::move(files[i]));
+    }
+
+    // Hosts that cache for minutes may still have an old metafile beside a new index. It is installed when nobody
+    // signed the pack, but the next synchronisation looks again.
+    Listed read(const model::IndexFile& entry) const {
+        const std::string text = fetch_text(join_url(base_, entry.file), pack_retries, stop_);
+        const std::string& format = index_.hash_format_of(entry);
+        const std::string digest = hex_digest(format, text);
+        const bool is_right = same_digest(entry.hash, digest);
+        if (is_signed_ && !is_right) throw HashMismatch(entry.file, entry.hash, digest);
+        return {model::read_metafile(text, entry.file), is_right || entry.hash.empty() || !is_checked(format)};
+    }
+
+    unsup::Resolution resolve_flavors() const {
+        const auto text = fetch_text_if_present(join_url(base_, "unsup.toml"), stop_);
+        std::vector<unsup::MetafileRef> references;
+        for (const model::IndexFile& entry : index_.files)
+            if (entry.metafile) references.emplace_back(entry.file, metafiles_.at(entry.file).file);
+        return unsup::resolve(text ? unsup::read_unsup_toml(*text) : unsup::UnsupToml(), references);
+    }
+
+    std::vector<Planned> make_plan() {
+        const unsup::Resolution flavors = options_.unsup ? resolve_flavors() : unsup::Resolution();
+        std::vector<Planned> plan;
+        for (const model::IndexFile& entry : index_.files) {
+            base::throw_if_cancelled(stop_);
+            std::optional<Planned> planned = entry.metafile ? plan_metafile(entry.file, flavors) : plan_file(entry);
+            if (planned && ContentFolder::accepts(planned->path)) plan.push_back(*std::move(planned));
+        }
+        return plan;
+    }
+
+    std::optional<Planned> plan_metafile(const std::string& entry, const unsup::Resolution& flavors) {
+        const model::MetaFile& file = metafiles_.at(entry).file;
+        if (!is_wanted(options_.side, file.side)) return std::nullopt;
+        if (options_.unsup) {
+            if (!options_.keep_all_flavors && !unsup::keep_metafile(flavors.flavors_of(entry), options_.flavors))
+                return std::nullopt;
+        } else if (file.option && file.option->optional) {
+            if (!options_.optional.wants(entry, file.option->chosen)) return std::nullopt;
+            record_.optional.push_back(entry);
+        }
+        const auto url = url_of(file);
+        if (!url) return std::nullopt;
+        const std::string path = sibling_path(entry, file.filename);
+        return Planned{.path = path,
+                       .url = *url,
+                       .hash = file.download.hash,
+                       .hash_format = file.download.hash_format,
+                       .content = content_of(file, path)};
+    }
+
+    Planned plan_file(const model::IndexFile& entry) const {
+        return Planned{.path = entry.file,
+                       .url = join_url(base_, entry.file),
+                       .hash = entry.hash,
+                       .hash_format = index_.hash_format_of(entry),
+                       .preserve = entry.preserve,
+                       .content = content_of(entry.file)};
+    }
+
+    // Only a pack that is itself a local one may name local files.
+    http::IncomingFile::Finished fetch(const Planned& planned, const fs::path& target,
+                                       const std::stop_token& stop) const {
+        const base::DigestKind kind = digest_kind(planned.hash_format);
+        const auto local = local_path(planned.url);
+        if (local && local_path(options_.pack_url)) {
+            http::IncomingFile file(target, kind);
+            file.add(base::read_file(*local));
+            return file.finish();
+        }
+        try {
+            return http::download(request(planned.url, installer_.curseforge_key), target, kind, pack_retries, stop);
+        } catch (const http::Refused& refusal) { throw Error("GET " + planned.url + " -> " + refusal.what()); }
+    }
+
+    const Installer& installer_;
+    const SyncOptions& options_;
+    const OnSyncProgress& on_progress_;
+    const std::stop_token& stop_;
+    const std::string base_;
+
+    model::Pack pack_;
+    model::Index index_;
+    bool is_signed_ = false;
+    std::map<std::string, Listed> metafiles_;  // by their paths in the index
+    Manifest record_;                          // the new one
+};
+
+}  // namespace
+
+Manifest Installer::sync(const SyncOptions& options, bool force, const OnSyncProgress& on_progress,
+                         const std::stop_token& stop) const {
+    const base::Turn turn = installation_turn(options.game_dir, stop);
+    return Sync(*this, options, on_progress, stop).run(force);
+}
+
+}  // namespace packwiz

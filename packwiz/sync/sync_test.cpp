@@ -1,0 +1,330 @@
+#include "packwiz/sync/installer.h"
+
+#include "packwiz/error.h"
+#include "packwiz/sync/address.h"
+#include "packwiz/unsup/signing.h"
+#include "testing/packwiz_pack.h"
+
+#include <doctest/doctest.h>
+
+#include <map>
+
+namespace {
+
+using namespace packwiz;
+using namespace std::literals;
+namespace fs = base::fs;
+using Tree = std::map<std::string, std::string>;  // the content by path
+
+Tree tree(const fs::path& folder) {
+    Tree files;
+    if (!fs::exists(folder)) return files;
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder))
+        if (entry.is_regular_file()) files[entry.path().lexically_relative(folder)] = base::read_file(entry.path());
+    return files;
+}
+
+struct Fixture {
+    testing::StandIn server;
+    testing::PackwizPack pack{server};
+    const base::PrivateFolder folder{fs::temp_directory_path()};
+    const fs::path game = folder.path() / "minecraft";
+    Installer installer{.workers = 4};
+    SyncOptions options{.pack_url = pack.url(), .game_dir = game, .manifest_path = folder.path() / "packwiz.json"};
+    std::vector<SyncProgress> reports;
+
+    Manifest sync(bool force = false, const std::stop_token& stop = {}) {
+        reports.clear();
+        server.forget_requests();
+        return installer.sync(
+            options, force, [&](const SyncProgress& p) { reports.push_back(p); }, stop);
+    }
+
+    std::vector<std::string> messages() const {
+        std::vector<std::string> messages;
+        for (const SyncProgress& report : reports) messages.push_back(report.message);
+        return messages;
+    }
+
+    void write(const std::string& path, const std::string& text) {
+        base::create_folders((game / path).parent_path());
+        base::replace_file(game / path, text);
+    }
+};
+
+TEST_CASE_FIXTURE(Fixture, "a game folder follows its pack") {
+    pack.files = {{"config/lamps.toml", "bright"}, {"options.txt", "fov:70"}, {"mods/plain.jar", "plain"}};
+    pack.entries["options.txt"] = "preserve = true";
+    pack.add_mod("Lamps", "lamps-1.jar", "lamps 1", "[update.modrinth]\nmod-id = 'AAA'\nversion = 'v1'");
+    pack.add_mod("Doors", "doors-1.jar", "doors 1", "[update.modrinth]\nmod-id = 'BBB'");
+    pack.add_mod("Stairs", "stairs.jar", "stairs 1");
+    pack.publish("1");
+    write("mods/own.jar", "own");
+    write("options.txt", "fov:90");
+
+    Manifest manifest = sync();
+    const Tree first = {{"config/lamps.toml", "bright"}, {"options.txt", "fov:90"},
+                        {"mods/plain.jar", "plain"},     {"mods/lamps-1.jar", "lamps 1"},
+                        {"mods/doors-1.jar", "doors 1"}, {"mods/stairs.jar", "stairs 1"},
+                        {"mods/own.jar", "own"}};
+    CHECK(tree(game) == first);
+    CHECK(manifest == Manifest::load(options.manifest_path));
+    CHECK(manifest.complete);
+    CHECK(manifest.pack_version == "1");
+    CHECK(manifest.minecraft_version == "1.20.1");
+    CHECK(manifest.files.size() == 6);
+    REQUIRE(manifest.mods.size() == 4);
+    CHECK(manifest.mods[0] == ManagedMod{.name = "Doors",
+                                         .filename = "doors-1.jar",
+                                         .path = "mods/doors-1.jar",
+                                         .side = "both",
+                                         .category = "mods",
+                                         .modrinth_id = "BBB",
+                                         .source = "modrinth"});
+    CHECK(manifest.mods[2].name == "plain.jar");
+
+    CHECK(sync() == manifest);
+    CHECK(server.requests().size() == 2);
+    CHECK(messages() == std::vector<std::string>{"Fetching pack.toml", "Fetching index.toml", "Modpack up to date"});
+
+    // Switched off by the player, one keeps its name in the next version, the other does not.
+    fs::rename(game / "mods/stairs.jar", game / "mods/stairs.jar.disabled");
+    fs::rename(game / "mods/lamps-1.jar", game / "mods/lamps-1.jar.disabled");
+    pack.metafiles.clear();
+    pack.files.erase("mods/plain.jar");
+    pack.add_mod("Lamps", "lamps-2.jar", "lamps 2", "[update.modrinth]\nmod-id = 'AAA'");
+    pack.add_mod("Doors", "doors-2.jar", "doors 2", "[update.modrinth]\nmod-id = 'BBB'");
+    pack.add_mod("Stairs", "stairs.jar", "stairs 2");
+    pack.publish("2");
+    manifest = sync();
+    CHECK(manifest.complete);
+    CHECK(tree(game) == Tree{{"config/lamps.toml", "bright"},
+                             {"options.txt", "fov:90"},
+                             {"mods/lamps-2.jar.disabled", "lamps 2"},
+                             {"mods/doors-2.jar", "doors 2"},
+                             {"mods/stairs.jar.disabled", "stairs 2"},
+                             {"mods/own.jar", "own"}});
+    CHECK(server.requests("/pack/config/*").empty());
+
+    // A repair fetches again what is there, but nothing that is to be preserved.
+    write("config/lamps.toml", "dark");
+    CHECK(sync().complete);
+    CHECK(tree(game).at("config/lamps.toml") == "dark");
+    sync(true);
+    CHECK(tree(game).at("config/lamps.toml") == "bright");
+    CHECK(tree(game).at("options.txt") == "fov:90");
+    CHECK(tree(game).size() == 6);
+}
+
+TEST_CASE_FIXTURE(Fixture, "what cannot be fetched is on record, and the next time makes it good") {
+    pack.files = {{"config/a.toml", "a"}};
+    pack.add_mod("Lamps", "lamps-1.jar", "lamps 1");
+    pack.publish("1");
+    CHECK(sync().complete);
+
+    pack.metafiles.clear();
+    pack.files = {{"config/a.toml", "A"}};
+    pack.add_mod("Lamps", "lamps-2.jar", "lamps 2");
+    pack.add_mod("Doors", "doors.jar", "doors");
+    pack.publish("2");
+    server.serve("/jars/lamps-2.jar", {.status = 404});
+    server.serve("/jars/doors.jar", {.body = "Doors"});
+    const Manifest manifest = sync();
+    CHECK(!manifest.complete);
+    CHECK(manifest.failures == std::vector<FileFailure>{{"mods/doors.jar", "hash mismatch"},
+                                                        {"mods/lamps-2.jar", "GET " + server.url("/jars/lamps-2.jar") +
+                                                                                 " -> 404 Not Found"}});
+    CHECK(server.requests("/jars/doors.jar").size() == 1);
+    CHECK(server.requests("/jars/lamps-2.jar").size() == 3);
+    CHECK(reports.back().message == "Modpack ready — 2 file(s) could not be downloaded");
+    // The game goes on with the mod that it had.
+    CHECK(tree(game) == Tree{{"config/a.toml", "A"}, {"mods/lamps-1.jar", "lamps 1"}});
+
+    server.serve("/jars/lamps-2.jar", {.body = "lamps 2"});
+    server.serve("/jars/doors.jar", {.body = "doors"});
+    CHECK(sync().complete);
+    CHECK(tree(game) == Tree{{"config/a.toml", "A"}, {"mods/lamps-2.jar", "lamps 2"}, {"mods/doors.jar", "doors"}});
+    CHECK(server.requests("/pack/config/*").empty());
+}
+
+TEST_CASE_FIXTURE(Fixture, "which files a pack installs") {
+    pack.add_mod("always", "always.jar", "");
+    pack.add_mod("client", "client.jar", "");
+    pack.add_mod("server", "server.jar", "");
+    pack.add_mod("on", "on.jar", "", "[option]\noptional = true\ndefault = true");
+    pack.add_mod("off", "off.jar", "", "[option]\noptional = true");
+    for (const std::string side : {"client", "server"}) {
+        std::string& text = pack.metafiles.at("mods/" + side + ".pw.toml");
+        text = "side = '" + side + "'\n" + text;
+    }
+    pack.metafiles["mods/nowhere.pw.toml"] = "name = 'n'\nfilename = 'n.jar'\n[download]\n";
+    pack.publish("1");
+
+    const struct {
+        SyncSide side;
+        std::optional<std::set<std::string>> chosen;
+        std::vector<std::string> installed, optional;
+    } cases[] = {
+        {SyncSide::client, {}, {"always.jar", "client.jar", "on.jar"}, {"mods/on.pw.toml"}},
+        {SyncSide::server, {}, {"always.jar", "on.jar", "server.jar"}, {"mods/on.pw.toml"}},
+        {SyncSide::client, std::set<std::string>{}, {"always.jar", "client.jar"}, {}},
+        {SyncSide::client, {{"mods/off.pw.toml"}}, {"always.jar", "client.jar", "off.jar"}, {"mods/off.pw.toml"}},
+        {SyncSide::all, {}, {"always.jar", "client.jar", "on.jar", "server.jar"}, {"mods/on.pw.toml"}},
+    };
+    for (const auto& c : cases) {
+        options.side = c.side;
+        options.optional.metafiles = c.chosen;
+        const Manifest manifest = sync(true);
+        std::vector<std::string> installed;
+        for (const auto& [path, text] : tree(game / "mods")) installed.push_back(path);
+        CHECK(installed == c.installed);
+        CHECK(manifest.optional == c.optional);
+        CHECK(manifest.complete);
+    }
+}
+
+TEST_CASE_FIXTURE(Fixture, "flavours choose among a pack's files") {
+    pack.add_mod("dark", "dark.jar", "");
+    pack.add_mod("light", "light.jar", "");
+    pack.add_mod("always", "always.jar", "");
+    pack.publish("1");
+    const std::string flavors =
+        "[flavor_groups.look]\nchoices = ['dark', 'light']\n"
+        "[metafile.dark]\nflavors = 'dark'\n[metafile.light]\nflavors = 'light'\n";
+    server.serve("/pack/unsup.toml", {.body = flavors});
+    options.unsup = true;
+    const auto mods = [&] { return tree(game / "mods").size(); };
+
+    options.flavors = {"dark"};
+    CHECK(sync().flavors == std::vector<std::string>{"dark"});
+    CHECK(tree(game / "mods").contains("dark.jar"));
+    CHECK(mods() == 2);
+    sync();
+    CHECK(server.requests().size() == 2);
+    options.flavors = {"light"};
+    sync();
+    CHECK(tree(game / "mods").contains("light.jar"));
+    CHECK(mods() == 2);
+    options.keep_all_flavors = true;
+    sync(true);
+    CHECK(mods() == 3);
+
+    server.serve("/pack/unsup.toml", {.status = 404});
+    CHECK(sync(true).complete);
+    server.serve("/pack/unsup.toml", {.status = 500});
+    CHECK_THROWS_AS(sync(true), NetworkError);
+    CHECK(mods() == 3);
+}
+
+TEST_CASE_FIXTURE(Fixture, "a signed pack is installed only as it was signed") {
+    const unsup::SigningKey key = unsup::SigningKey::make();
+    options.unsup = true;
+    options.public_key = unsup::public_key_text(key, unsup::SignFormat::signify);
+    pack.files = {{"config/a.toml", "a"}};
+    pack.add_mod("Lamps", "lamps.jar", "lamps");
+    pack.publish("1");
+    const auto served = [&](const std::string& path) { return installer.get(pack.url(path)); };
+    const std::string pack_toml = served("pack.toml"), index = served("index.toml"),
+                      metafile = served("mods/Lamps.pw.toml");
+    const std::string signature = unsup::sign(key, unsup::SignFormat::signify, pack_toml);
+    const auto serve = [&](const std::string& path, const std::string& text) {
+        server.serve("/pack/" + path, {.body = text});
+    };
+
+    CHECK_THROWS_WITH_AS(sync(), doctest::Contains("unsup.sig -> 404 Not Found"), NetworkError);
+    const char* const refusal = "unsup.sig does not match the configured public key — refusing to install";
+    const struct {
+        const char* path;
+        std::string text;
+        const char* error;
+    } cases[] = {
+        {"pack.toml", pack_toml + "\n", refusal},
+        {"unsup.sig", unsup::sign(unsup::SigningKey::make(), unsup::SignFormat::signify, pack_toml), refusal},
+        {"index.toml", index + "\n", "hash mismatch for index.toml"},
+        {"mods/Lamps.pw.toml", metafile + "\n", "hash mismatch for mods/Lamps.pw.toml"},
+    };
+    for (const auto& c : cases) {
+        CAPTURE(c.path);
+        serve("unsup.sig", signature);
+        const std::string good = std::string_view(c.path) == "unsup.sig" ? signature : served(c.path);
+        serve(c.path, c.text);
+        CHECK_THROWS_WITH_AS(sync(), doctest::Contains(c.error), Error);
+        CHECK(tree(game).empty());
+        CHECK(!fs::exists(options.manifest_path));
+        serve(c.path, good);
+    }
+
+    // A server that shows the signed pack file only when it is asked again.
+    server.serve_in_turn("/pack/pack.toml", {{.body = pack_toml + "\n"}, {.body = pack_toml}});
+    CHECK_THROWS_WITH_AS(sync(), refusal, Error);
+
+    CHECK(sync().complete);
+    CHECK(tree(game).size() == 2);
+    options.public_key = "  ";
+    server.serve("/pack/unsup.sig", {.status = 404});
+    CHECK(sync(true).complete);
+}
+
+TEST_CASE_FIXTURE(Fixture, "an unsigned pack whose server still has an old metafile is looked at again") {
+    pack.add_mod("Lamps", "lamps-1.jar", "1");
+    pack.publish("1");
+    const std::string old = pack.metafiles.at("mods/Lamps.pw.toml");
+    pack.add_mod("Lamps", "lamps-2.jar", "2");
+    pack.publish("2");
+    server.serve("/pack/mods/Lamps.pw.toml", {.body = old});
+    CHECK(!sync().complete);
+    CHECK(tree(game / "mods") == Tree{{"lamps-1.jar", "1"}});
+    pack.publish("2");
+    CHECK(sync().complete);
+    CHECK(tree(game / "mods") == Tree{{"lamps-2.jar", "2"}});
+}
+
+TEST_CASE_FIXTURE(Fixture, "nothing outside the game folder is written or deleted") {
+    const std::string paths[] = {"../packed", "/packed", "a/../../packed", "..\\packed", "mods/", "./packed", "."};
+    for (const std::string& path : paths) {
+        pack.files[path] = "x";
+        pack.metafiles["mods/" + std::to_string(pack.metafiles.size()) + ".pw.toml"] =
+            "name = 'n'\nfilename = '" + ("../" + path) + "'\n[download]\nurl = '" + server.url("/x") + "'\n";
+    }
+    pack.metafiles["../../mods/up.pw.toml"] = "name = 'n'\nfilename = 'up.jar'\n[download]\nurl = 'x'\n";
+    pack.publish("1");
+    server.serve("/mods/up.pw.toml", {.body = pack.metafiles["../../mods/up.pw.toml"]});
+    server.serve("/x", {.body = "x"});
+    const fs::path victim = folder.path() / "victim", in_game = game / "victim";
+    base::replace_file(victim, "v");
+    write("victim", "v");
+    write("saves/world/level.dat", "v");
+    Manifest old;
+    for (const std::string& path :
+         {"../victim"s, victim.string(), "a/../victim"s, "./victim"s, "saves"s, "saves/world"s})
+        old.files[path] = {"x", "sha1"};
+    old.save(options.manifest_path);
+
+    const Tree before = tree(folder.path());
+    const Manifest manifest = sync();
+    CHECK(manifest.files.empty());
+    Tree after = tree(folder.path());
+    after["packwiz.json"] = before.at("packwiz.json");
+    CHECK(after == before);
+}
+
+TEST_CASE_FIXTURE(Fixture, "only a local pack may name local files") {
+    const fs::path secret = folder.path() / "secret";
+    base::replace_file(secret, "secret");
+    const std::string metafile = "name = 'n'\nfilename = 'n.jar'\n[download]\nurl = 'file://" + secret.string() + "'\n";
+    pack.metafiles["mods/n.pw.toml"] = metafile;
+    pack.files["config/odd name%20 é.toml"] = "odd";
+    pack.publish("1");
+    CHECK(sync().failed == std::vector<std::string>{"mods/n.jar"});
+
+    const fs::path local = folder.path() / "100%25 my pack";
+    for (const std::string path : {"pack.toml", "index.toml", "mods/n.pw.toml", "config/odd name%20 é.toml"}) {
+        base::create_folders((local / path).parent_path());
+        base::replace_file(local / path, installer.get(join_url(pack.url(""), path)));
+    }
+    options.pack_url = local_url(local / "pack.toml");
+    CHECK(sync().complete);
+    CHECK(tree(game) == Tree{{"mods/n.jar", "secret"}, {"config/odd name%20 é.toml", "odd"}});
+}
+
+}  // namespace

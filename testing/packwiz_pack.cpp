@@ -1,0 +1,48 @@
+#include "testing/packwiz_pack.h"
+
+#include "base/digest.h"
+#include "base/http.h"
+
+#include <fmt/format.h>
+
+namespace testing {
+namespace {
+
+// As clients ask for it.
+std::string encoded(const std::string& path) {
+    std::string out;
+    for (const char c : path) out += c == '/' ? "/" : http::percent_encode({&c, 1});
+    return out;
+}
+
+std::string sha256(const std::string& text) { return base::hex_digest(base::DigestKind::sha256, text); }
+
+}  // namespace
+
+void PackwizPack::add_mod(const std::string& name, const std::string& filename, const std::string& jar,
+                          const std::string& more) {
+    const std::string path = "/jars/" + filename;
+    server_.serve(path, {.body = jar, .type = "application/java-archive"});
+    metafiles["mods/" + name + ".pw.toml"] =
+        fmt::format("name = '{}'\nfilename = '{}'\n[download]\nurl = '{}'\nhash-format = 'sha512'\nhash = '{}'\n{}\n",
+                    name, filename, server_.url(path), base::hex_digest(base::DigestKind::sha512, jar), more);
+}
+
+void PackwizPack::publish(const std::string& version) {
+    server_.serve(folder_ + "/*", {.status = 404});
+    std::string index = "hash-format = 'sha256'\n";
+    const auto add = [&](const std::string& path, const std::string& text, const std::string& more) {
+        server_.serve(folder_ + "/" + encoded(path), {.body = text, .type = "text/plain"});
+        index += fmt::format("[[files]]\nfile = '{}'\nhash = '{}'\n{}\n", path, sha256(text), more);
+    };
+    for (const auto& [path, text] : files) add(path, text, entries[path]);
+    for (const auto& [path, text] : metafiles) add(path, text, "metafile = true");
+    const std::string pack = fmt::format(
+        "name = 'Lamps'\nversion = '{}'\n[index]\nfile = 'index.toml'\nhash-format = 'sha256'\nhash = '{}'\n"
+        "[versions]\nminecraft = '1.20.1'\nfabric = '0.15.0'\n",
+        version, sha256(index));
+    server_.serve(folder_ + "/index.toml", {.body = index, .type = "text/plain"});
+    server_.serve(folder_ + "/pack.toml", {.body = pack, .type = "text/plain"});
+}
+
+}  // namespace testing
