@@ -15,7 +15,10 @@ const [width, height] = (query.get('size') ?? '1200x780').split('x').map(Number)
 
 const server = await createServer({ server: { port: 0 }, logLevel: 'error' })
 await server.listen()
-const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' })
+const browser = await chromium.launch({
+  executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
+  ignoreDefaultArgs: ['--hide-scrollbars'], // they take their place in the window too
+})
 const page = await browser.newPage({ viewport: { width, height } })
 page.setDefaultTimeout(5000)
 page.on('pageerror', error => console.error(error.message))

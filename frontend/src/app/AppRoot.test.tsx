@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { instance, settings } from '../../dev/fixtures'
 import { stubNative } from '../../dev/stubNative'
 import { control, press, showPage } from '../../dev/testPage'
-import { useOperations } from '../state/operations'
+import { leave, useOperations } from '../state/operations'
 import { receiveInstances, showSelected } from '../state/instances'
 import { receiveSettings } from '../state/settings'
 import { openAccounts } from './dialogs'
@@ -18,14 +18,15 @@ test('a dialog stays usable whatever changes below it', async () => {
   expect(control('Settings').closest('[inert]')).not.toBeNull()
 })
 
-test('the sidebar names the game that it would stop', async () => {
+test('each of the running games can be stopped', async () => {
   const native = stubNative({ window_is_maximized: () => false, cache_images: () => ({}), stop: () => null })
   receiveSettings(settings)
   receiveInstances([instance({ id: 'a', name: 'Castle' }), instance({ id: 'b', name: 'Skyblock' })])
   showSelected('a')
-  useOperations.setState({ running: new Set(['b']) })
+  useOperations.setState({ running: new Set(['a', 'b']) })
   await showPage(<AppRoot />)
-  expect(control('Stop').closest('.rise')?.textContent).toContain('Skyblock')
-  await press('Stop')
+  await press('Stop Skyblock')
   expect(native.calls('stop')).toEqual([{ instanceId: 'b' }])
+  await act(async () => leave('running', 'a'))
+  expect(control('Stop').closest('section')?.textContent).toContain('Skyblock')
 })

@@ -2,10 +2,10 @@ import { useEffect } from 'react'
 import { AccountSwitcher } from '../features/accounts/AccountSwitcher'
 import { TranslationScope } from '../i18n/TranslationScope'
 import { defaultInstanceId, findInstance, flushInstances, selectInstance, useInstances } from '../state/instances'
-import { cancelAndDelete, percentage, shownGame, stopGame, useOperations } from '../state/operations'
+import { cancelAndDelete, percentage, stopGame, useOperations } from '../state/operations'
 import { flushSettings, useSettings } from '../state/settings'
 import { removeToast, upsertProgressToast } from '../state/toasts'
-import { openInstanceSettings, showView, useUi } from '../state/ui'
+import { leaveView, openInstanceSettings, showView, useUi } from '../state/ui'
 import { applyAccent } from '../theme/accent'
 import { applyLook } from '../theme/themes'
 import { ErrorBanner } from '../ui/ErrorBanner'
@@ -65,20 +65,21 @@ function Navigation() {
   const stopped = useOperations(state => state.stopped)
   const player = usePlayer()
   const selected = instances.find(instance => instance.id === selectedId)
-  const game = instances.find(instance => instance.id === shownGame(running, selectedId))
+  const games = [...running].map(id => ({
+    id,
+    name: instances.find(instance => instance.id === id)?.name ?? id,
+    stopping: stopped.has(id),
+  }))
   return (
     <Sidebar
       view={view}
       onChange={showView}
-      game={game?.name ?? null}
-      gameIsActive={game !== undefined && game === selected}
-      stopping={game !== undefined && stopped.has(game.id)}
+      games={games}
       onStop={stopGame}
-      onViewLogs={live => {
-        const shown = live ? game : selected
-        if (shown) openLog(shown.id, live)
-      }}
+      onViewLog={id => openLog(id, true)}
+      onViewLastLog={() => selected && openLog(selected.id, false)}
       activeName={selected?.name ?? null}
+      activeRuns={selected !== undefined && running.has(selected.id)}
       onActiveClick={() => selected && openInstanceSettings(selected.id)}
       hasInstance={selected !== undefined}
       footer={<AccountSwitcher {...player} onOpen={openAccounts} />}
@@ -104,7 +105,7 @@ function useViewGuard() {
   const showFeatured = useSettings(state => state.settings?.show_featured ?? true)
   const hasInstance = useInstances(state => state.instances.some(instance => instance.id === state.selectedId))
   useEffect(() => {
-    if (loaded && !hasInstance && needsInstance(view)) showView('instances')
+    if (loaded && !hasInstance && needsInstance(view)) leaveView()
   }, [loaded, hasInstance, view])
   useEffect(() => {
     const { selectedId } = useInstances.getState()

@@ -2,29 +2,35 @@ import { ScrollText, Square } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslate } from '../i18n/TranslationScope'
 import type { ViewId } from '../state/ui'
-import { Button } from '../ui/Button'
+import { Button, IconButton, Spinner } from '../ui/Button'
 import { BrandLogo } from '../ui/layout'
 import { viewTable } from './viewTable'
+
+export interface Game {
+  id: string
+  name: string
+  /** Whether it was told to stop, which may take some seconds. */
+  stopping: boolean
+}
 
 interface SidebarProps {
   view: ViewId
   onChange: (view: ViewId) => void
-  /** The name of the instance whose game runs: the active one's, else another. */
-  game: string | null
-  gameIsActive: boolean
-  /** Whether the game was told to stop, which may take some seconds. */
-  stopping: boolean
-  onStop: () => void
-  /** With true for the live log, false for that of the last game. */
-  onViewLogs: (live: boolean) => void
+  /** The games that run, in the order in which they started. */
+  games: Game[]
+  onStop: (id: string) => void
+  onViewLog: (id: string) => void
+  /** Opens the log of the active instance's last game. */
+  onViewLastLog: () => void
   activeName: string | null
+  activeRuns: boolean
   onActiveClick: () => void
   hasInstance: boolean
   footer: ReactNode
 }
 
 export function Sidebar(props: SidebarProps) {
-  const { view, onChange, game, gameIsActive, stopping, onStop, onViewLogs, activeName, onActiveClick, hasInstance, footer } = props
+  const { view, onChange, games, onViewLastLog, activeName, activeRuns, onActiveClick, hasInstance, footer } = props
   const t = useTranslate()
   return (
     <nav className="flex w-52 shrink-0 flex-col gap-3 px-3 pt-2 pb-3">
@@ -44,7 +50,7 @@ export function Sidebar(props: SidebarProps) {
           className="rounded-[10px] border border-edge bg-ink-900 px-3 py-2 text-left transition-colors hover:bg-ink-800"
         >
           <span className="block text-2xs text-muted">{t('sidebar.instanceLabel')}</span>
-          <span className={`block truncate font-medium ${gameIsActive ? 'text-patina-400' : 'text-fg'}`}>{activeName}</span>
+          <span className={`block truncate font-medium ${activeRuns ? 'text-patina-400' : 'text-fg'}`}>{activeName}</span>
         </button>
       )}
 
@@ -73,35 +79,15 @@ export function Sidebar(props: SidebarProps) {
       </ul>
 
       <div className="mt-auto flex flex-col gap-2">
-        {game !== null ? (
-          <div className="rise rounded-[10px] border border-patina-500/30 bg-patina-500/10 p-2.5">
-            <p className="flex items-center gap-2 px-0.5 text-xs font-medium text-patina-400">
-              <span className="size-2 animate-pulse rounded-full bg-patina-400" />
-              {t(stopping ? 'sidebar.stopping' : 'sidebar.gameRunning')}
-            </p>
-            {!gameIsActive && <p className="truncate px-0.5 pl-4.5 text-xs text-soft">{game}</p>}
-            <div className="mt-2 grid grid-cols-2 gap-1.5">
-              <Button size="sm" icon={<ScrollText />} title={t('sidebar.viewLiveLogs')} onClick={() => onViewLogs(true)}>
-                {t('sidebar.logs')}
-              </Button>
-              <Button
-                size="sm"
-                icon={<Square fill="currentColor" />}
-                title={t('sidebar.stopGame')}
-                busy={stopping}
-                onClick={onStop}
-              >
-                {t('sidebar.stop')}
-              </Button>
-            </div>
-          </div>
+        {games.length > 0 ? (
+          <RunningGames {...props} />
         ) : (
           hasInstance && (
             <Button
               variant="quiet"
               icon={<ScrollText />}
               title={t('sidebar.viewPrevLog')}
-              onClick={() => onViewLogs(false)}
+              onClick={onViewLastLog}
               className="justify-start! px-3! font-normal!"
             >
               {t('sidebar.viewLastLog')}
@@ -111,5 +97,62 @@ export function Sidebar(props: SidebarProps) {
         {footer}
       </div>
     </nav>
+  )
+}
+
+/** One game has a card with buttons; several share it, with a line for each. */
+function RunningGames({ games, onStop, onViewLog }: Pick<SidebarProps, 'games' | 'onStop' | 'onViewLog'>) {
+  const t = useTranslate()
+  const [only] = games.length === 1 ? games : []
+  return (
+    <section className="rise rounded-[10px] border border-patina-500/30 bg-patina-500/10 p-2.5">
+      <p className="flex items-center gap-2 px-0.5 text-xs font-medium text-patina-400">
+        <span className="size-2 animate-pulse rounded-full bg-patina-400" />
+        {only ? t(only.stopping ? 'sidebar.stopping' : 'sidebar.gameRunning') : t('sidebar.gamesRunning', { count: games.length })}
+      </p>
+      {only ? (
+        <>
+          <p className="truncate px-0.5 pl-4.5 text-xs text-soft">{only.name}</p>
+          <div className="mt-2 grid grid-cols-2 gap-1.5">
+            <Button size="sm" icon={<ScrollText />} title={t('sidebar.viewLiveLogs')} onClick={() => onViewLog(only.id)}>
+              {t('sidebar.logs')}
+            </Button>
+            <Button
+              size="sm"
+              icon={<Square fill="currentColor" />}
+              title={t('sidebar.stopGame')}
+              busy={only.stopping}
+              onClick={() => onStop(only.id)}
+            >
+              {t('sidebar.stop')}
+            </Button>
+          </div>
+        </>
+      ) : (
+        <ul className="menu-scroll -mr-1.5 mt-1 max-h-32 overflow-y-auto">
+          {games.map(({ id, name, stopping }) => (
+            <li key={id} className="flex h-7 items-center text-xs text-soft">
+              <span title={name} className="mr-auto truncate pl-4.5">
+                {name}
+              </span>
+              <IconButton size="sm" icon={<ScrollText />} title={t('sidebar.logsOf', { name })} onClick={() => onViewLog(id)} />
+              {stopping ? (
+                <span title={t('sidebar.stopping')} className="grid size-7 shrink-0 place-items-center">
+                  <Spinner className="size-3.5" />
+                </span>
+              ) : (
+                <IconButton
+                  size="sm"
+                  danger
+                  icon={<Square fill="currentColor" />}
+                  title={t('sidebar.stopNamed', { name })}
+                  onClick={() => onStop(id)}
+                />
+              )}
+            </li>
+          ))}
+        </ul>
+      )}
+    </section>
   )
 }

@@ -5,6 +5,7 @@ import type { ExitInfo, ModpackStatus } from '../native/records'
 import { useAccounts } from '../state/accounts'
 import { patchInstance, selectInstance, useInstances } from '../state/instances'
 import { launchInstance, stopGame, useOperations } from '../state/operations'
+import { useSettings } from '../state/settings'
 import { useToasts } from '../state/toasts'
 import { useUi } from '../state/ui'
 import { listenToNative } from './eventHandlers'
@@ -83,7 +84,7 @@ test.each([
   { end: 'a crash of another instance', id: 'b', started: true, info: { code: 1, error: 'lost' }, log: true, toast: 'B: lost' },
 ])('$end: does the log open, and what does the page say', ({ id = 'a', started, stopped, info, log, error, toast }) => {
   if (started) native.emit('launch://started', id)
-  if (stopped) stopGame()
+  if (stopped) stopGame(id)
   exit({ instance_id: id, ...info })
   expect(openDialogs()).toEqual(log ? ['log'] : [])
   expect(ui().error?.text).toBe(error)
@@ -101,6 +102,17 @@ test('a page that is loaded during a launch follows it', async () => {
   late.resolve(settings)
   await loaded
   expect(operations()).toMatchObject({ working: new Set(['a']), running: new Set() })
+})
+
+test('start-up data that cannot be read is told and leaves the rest usable', async () => {
+  const broken = (what: string) => () => {
+    throw `${what}.json is damaged`
+  }
+  Object.assign(native.answers, { get_settings: broken('settings'), get_accounts: broken('accounts'), default_settings: () => settings })
+  await loadShared()
+  expect(ui().error?.text).toBe('settings.json is damaged\naccounts.json is damaged')
+  expect(useSettings.getState().settings).toEqual(settings)
+  expect(useInstances.getState().instances).toHaveLength(2)
 })
 
 test('an expired session signs in again in place of an error', () => {

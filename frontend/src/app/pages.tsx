@@ -5,7 +5,7 @@ import { SettingsView } from '../features/settings/SettingsView'
 import { errorText } from '../native/transport'
 import { activeAccount, useAccounts } from '../state/accounts'
 import { deleteInstance, patchInstance, useInstances } from '../state/instances'
-import { cancelOperation, launchInstance, stopGame, useOperations } from '../state/operations'
+import { cancelOperation, isInUse, launchInstance, stopGame, useOperations } from '../state/operations'
 import { patchSettings, useSettings } from '../state/settings'
 import { openInstanceSettings, showError, showView, useUi } from '../state/ui'
 import { openAccounts, openAddInstance, showInstance } from './dialogs'
@@ -65,7 +65,7 @@ export function PlayPage() {
       settings={settings}
       overrideAccount={accounts.find(account => account.id === instance.account_override)?.username ?? null}
       onPlay={quickPlay => void launchInstance(id, quickPlay)}
-      onStop={stopGame}
+      onStop={() => stopGame(id)}
       onCancel={() => void cancelOperation(id)}
       onSignIn={openAccounts}
       onSaveInstance={fields => patchInstance(id, fields)}
@@ -79,6 +79,7 @@ export function InstanceSettingsPage() {
   const instances = useInstances(state => state.instances)
   const accounts = useAccounts(state => state.accounts.accounts)
   const settings = useSettings(state => state.settings)
+  const inUse = useOperations(all => id !== null && isInUse(all, id))
   const instance = instances.find(one => one.id === id)
   if (!instance || !settings) return null
   return (
@@ -87,6 +88,7 @@ export function InstanceSettingsPage() {
       instance={instance}
       settings={settings}
       accounts={accounts}
+      inUse={inUse}
       onBack={() => showView('instances')}
       onSaveInstance={fields => patchInstance(instance.id, fields)}
       onDelete={async () => {

@@ -5,24 +5,25 @@ import { join } from '../state/operations'
 import { receiveSettings } from '../state/settings'
 import { showError } from '../state/ui'
 
-/** Loads what all views share. The view guards act once the settings are there, so they come last. */
+/** Loads what all views share. Each part stands alone: one that cannot be read leaves the others usable. */
 export async function loadShared() {
-  try {
-    const [instances, settings, accounts] = await Promise.all([
-      call('get_instances'),
-      call('get_settings'),
-      call('get_accounts'),
-      // At once: the end of a game that is reported after this answer must find it here.
-      call('get_running').then(running => running.forEach(id => join('running', id))),
-    ])
-    receiveInstances(instances)
-    receiveAccounts(accounts)
-    receiveSettings(settings)
-    const last = shownInstances().find(instance => instance.id === settings.selected_instance)
-    showSelected(last?.id ?? defaultInstanceId())
-    const unreadable = await call('unreadable_instances')
-    if (unreadable.length > 0) showError(unreadable.join('\n'))
-  } catch (error) {
-    showError(errorText(error))
-  }
+  const problems: string[] = []
+  const report = (error: unknown) => void problems.push(errorText(error))
+  const [instances, settings, accounts] = await Promise.all([
+    call('get_instances').catch(report),
+    call('get_settings').catch(error => {
+      report(error)
+      return call('default_settings').catch(report)
+    }),
+    call('get_accounts').catch(report),
+    // At once: the end of a game that is reported after this answer must find it here.
+    call('get_running').then(running => running.forEach(id => join('running', id)), report),
+  ])
+  if (instances) receiveInstances(instances)
+  if (accounts) receiveAccounts(accounts)
+  if (settings) receiveSettings(settings) // last, since the views wait for it
+  const last = shownInstances().find(instance => instance.id === settings?.selected_instance)
+  showSelected(last?.id ?? defaultInstanceId())
+  problems.push(...(await call('unreadable_instances').catch(() => [])))
+  if (problems.length > 0) showError(problems.join('\n'))
 }

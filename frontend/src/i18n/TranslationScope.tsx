@@ -10,6 +10,8 @@ export function TranslationScope(props: { locale: string; pseudo: boolean; child
   return <Scope value={scope}>{children}</Scope>
 }
 
+export const useLocale = () => useContext(Scope).locale
+
 export type Translate = (key: TextKey, vars?: Values) => string
 
 export function useTranslate(): Translate {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { daysAgo } from './ago'
 import { flatten, loadLanguages, pseudoLocalize, translate, type TextKey } from './translate'
 
 test.each([
@@ -34,3 +35,12 @@ test('languages are offered once they are far enough', () => {
   ])
   expect([...tables.get('nl')!.keys()]).toEqual(['a.one', 'a.two', 'b.four'])
 })
+
+test.each([
+  ['2026-06-15T00:10:00', 'today'],
+  ['2026-06-14T23:50:00', 'yesterday'],
+  ['2026-05-20T12:00:00', '3 weeks ago'],
+  ['2025-01-01T12:00:00', 'last year'],
+  ['2027-01-01T12:00:00', 'today'], // a clock that was set back
+  ['soon', null],
+])('%s was %s', (date, words) => expect(daysAgo(date, 'en-PT', new Date('2026-06-15T01:00:00'))).toBe(words))

@@ -22,6 +22,10 @@ interface Operations {
   install: { instanceId: string | null; deleteAfterCancel: boolean } | null
 }
 
+/** Whether an instance's files are in use: by its game, or by something that changes them. */
+export const isInUse = ({ working, running, maintaining }: Operations, id: string) =>
+  working.has(id) || running.has(id) || maintaining.has(id)
+
 const none: Ids = new Set()
 
 export const useOperations = create<Operations>(() => ({
@@ -70,15 +74,7 @@ export async function launchInstance(id: string, quickPlay: QuickPlay | null = n
   }
 }
 
-const selectedId = () => useInstances.getState().selectedId
-
-/** The running game that the page means: the selected instance's, else the one that has run longest. */
-export const shownGame = (running: Ids, selected: string | null) =>
-  selected !== null && running.has(selected) ? selected : [...running][0]
-
-export function stopGame() {
-  const id = shownGame(get().running, selectedId())
-  if (id === undefined) return
+export function stopGame(id: string) {
   join('stopped', id)
   call('stop', { instanceId: id }).catch(error => {
     leave('stopped', id)

@@ -17,8 +17,11 @@ export const useUi = create<Ui>(() => ({ view: 'play', settingsInstanceId: null,
 
 const set = useUi.setState
 
-export const showView = (view: ViewId) => set({ view })
-export const openInstanceSettings = (id: string) => set({ view: 'instance-settings', settingsInstanceId: id })
+/** An error belongs to what the user did in the view, and stays there. */
+export const showView = (view: ViewId) => set({ view, error: null })
+export const openInstanceSettings = (id: string) => set({ view: 'instance-settings', settingsInstanceId: id, error: null })
+/** Leaves a view that has nothing to show any more. What the user should know of it goes along. */
+export const leaveView = () => set({ view: 'instances' })
 let errors = 0
 export const showError = (text: string) => set({ error: { text, number: ++errors } })
 export const clearError = () => set({ error: null })

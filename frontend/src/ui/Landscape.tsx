@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, type CSSProperties } from 'react'
 
 /** Numbers from 0 to 1, always the same ones for the same text. */
 export function numbersFrom(seed: string) {
@@ -18,6 +18,13 @@ const trees = [
   [1, 1, 3, 3, 1, 3, 5, 5, 3, 5, 7, 1, 1],
   [1, 3, 1, 3, 5, 3, 5, 1, 1],
 ]
+/** The hue of a landscape, in degrees: one of twelve that are easily told apart. */
+function hueFrom(seed: string) {
+  const random = numbersFrom(seed)
+  for (let i = 0; i < 3; i++) random() // the first numbers of similar texts are similar
+  return Math.floor(random() * 12) * 30 + 10
+}
+
 export const box = (x: number, y: number, width: number, height = width) => `M${x} ${y}h${width}v${height}h${-width}z`
 
 /** The paths of a landscape. All lengths are in blocks. */
@@ -70,7 +77,7 @@ interface Props {
 }
 
 /**
- * A landscape of blocks in the colour of the text, for where a picture is missing. Its foreground has the colour of a
+ * A landscape of blocks in a colour of its own, for where a picture is missing. Its foreground has the colour of a
  * card, or `--ground`, so that it runs into what lies below.
  */
 export const Landscape = memo(function Landscape({ seed, columns = 60, rows = 20, sky = 0, className = '' }: Props) {
@@ -81,11 +88,14 @@ export const Landscape = memo(function Landscape({ seed, columns = 60, rows = 20
       viewBox={`0 ${-sky} ${columns} ${rows + sky}`}
       preserveAspectRatio="xMidYMax slice"
       fill="currentColor"
-      className={`bg-linear-to-b from-current/5 to-current/25 ${className}`}
+      style={{ '--hue': hueFrom(seed) } as CSSProperties}
+      className={`scene bg-linear-to-b from-current/5 to-current/25 ${className}`}
     >
       <path d={stars} opacity="0.5" />
-      <path d={box(sun.x - sun.size / 3, sun.y - sun.size / 3, (sun.size * 5) / 3)} opacity="0.15" />
-      <path d={box(sun.x, sun.y, sun.size)} />
+      <g className="scene-sun">
+        <path d={box(sun.x - sun.size / 3, sun.y - sun.size / 3, (sun.size * 5) / 3)} opacity="0.15" />
+        <path d={box(sun.x, sun.y, sun.size)} />
+      </g>
       <path d={far} style={{ fill: 'color-mix(in srgb, currentColor 32%, var(--color-ink-900))' }} />
       <path d={middle} style={{ fill: 'color-mix(in srgb, currentColor 62%, var(--color-ink-900))' }} />
       <path d={near} className="fill-(--ground,var(--color-ink-850))" />

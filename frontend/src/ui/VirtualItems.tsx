@@ -21,7 +21,7 @@ interface ItemsProps<T> {
   onNearEnd?: () => void
   /** Below the last item: see `ListEnd`. */
   footer?: ReactNode
-  /** Instead of a view's own margins. */
+  /** Margins and scrolling, instead of a view's own. */
   className?: string
 }
 
@@ -143,7 +143,7 @@ function VirtualItems<T>(props: Props<T>) {
 
   const some = selection !== undefined && selection.chosen.size > 0
   return (
-    <div ref={scroller} data-scrolls className={`min-h-0 flex-1 overflow-y-auto [overflow-anchor:none] ${className}`}>
+    <div ref={scroller} data-scrolls className={`min-h-0 flex-1 [overflow-anchor:none] ${className}`}>
       <div
         ref={virtual.containerRef}
         role="grid"

@@ -57,7 +57,7 @@ export function CachedImage({ value, ...rest }: { value: string } & Omit<Compone
 /** The wide picture of an instance; one without a banner gets a landscape that is always the same. */
 export function InstanceBanner({ instance, className = '' }: { instance: Pick<Instance, 'id' | 'banner'>; className?: string }) {
   if (instance.banner) return <CachedImage value={instance.banner} className={`object-cover ${className}`} />
-  return <Landscape seed={instance.id} className={`text-ambrel-400 ${className}`} />
+  return <Landscape seed={instance.id} className={className} />
 }
 
 interface InstanceIconProps {

@@ -12,14 +12,19 @@ interface ViewProps {
   actions?: ReactNode
   /** What is below the heading: "scrolls" as a whole, or is a column of parts that scroll by themselves, such as lists. */
   body?: 'scrolls' | 'column'
+  /** The chosen tab of a view that has some: each begins at its top. */
+  tab?: string
+  /** Keeps lines of text and forms from growing as wide as a large window. */
+  narrow?: boolean
   children: ReactNode
 }
 
 /** A view with its heading. */
-export function View({ title, subtitle, lead, actions, body = 'scrolls', children }: ViewProps) {
+export function View({ title, subtitle, lead, actions, body = 'scrolls', tab, narrow, children }: ViewProps) {
+  const width = narrow ? 'mx-auto w-full max-w-[1120px]' : ''
   return (
     <section className="flex h-full flex-col">
-      <header className="flex min-h-20 shrink-0 items-center gap-3 px-7 pt-6 pb-4">
+      <header className={`flex min-h-20 shrink-0 items-center gap-3 px-7 pt-6 pb-4 ${width}`}>
         {lead}
         <div className="mr-auto min-w-0">
           <h1 className="truncate text-2xl font-semibold tracking-tight text-fg">{title}</h1>
@@ -30,8 +35,8 @@ export function View({ title, subtitle, lead, actions, body = 'scrolls', childre
       {body === 'column' ? (
         <div className="flex min-h-0 flex-1 flex-col">{children}</div>
       ) : (
-        <div data-scrolls className="view-scroll min-h-0 flex-1 overflow-y-auto pb-7">
-          {children}
+        <div key={tab} data-scrolls className="view-scroll min-h-0 flex-1 pb-7">
+          {narrow ? <div className="mx-auto max-w-[1064px]">{children}</div> : children}
         </div>
       )}
     </section>

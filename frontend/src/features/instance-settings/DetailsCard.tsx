@@ -1,6 +1,7 @@
-import { NotebookPen, X } from 'lucide-react'
+import { NotebookPen } from 'lucide-react'
 import { useState, type KeyboardEvent } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
+import { RemovableChip } from '../../ui/Chip'
 import { FormField, TextArea, TextField } from '../../ui/fields'
 import { SectionCard } from '../../ui/layout'
 import type { CardProps } from './InstanceSettingsView'
@@ -60,32 +61,30 @@ export function DetailsCard(card: CardProps) {
 function Tags({ tags, onChange }: { tags: string[]; onChange: (tags: string[]) => void }) {
   const t = useTranslate()
   const [text, setText] = useState('')
-  const press = (event: KeyboardEvent) => {
-    if (event.key === 'Backspace' && text === '') return onChange(tags.slice(0, -1))
-    if (event.key !== 'Enter') return
+  const add = () => {
     const tag = text.trim().toLowerCase()
     if (tag !== '' && !tags.includes(tag)) onChange([...tags, tag])
     setText('')
   }
+  const press = (event: KeyboardEvent) => {
+    // A key that is held down to empty the field must not go on with what is saved.
+    if (event.key === 'Backspace' && text === '' && !event.repeat) onChange(tags.slice(0, -1))
+    else if (event.key === 'Escape' && text !== '') setText('')
+    else if (event.key === 'Enter' || event.key === ',') add()
+    else return
+    event.preventDefault()
+    event.stopPropagation()
+  }
   return (
     <div className="field flex h-auto min-h-8 flex-wrap items-center gap-1.5 px-1.5 py-1 focus-within:border-ambrel-500">
       {tags.map(tag => (
-        <span key={tag} className="flex h-5.5 max-w-full items-center gap-1 rounded-md bg-fg/8 pl-2 text-xs text-soft">
-          <span className="truncate">{tag}</span>
-          <button
-            type="button"
-            aria-label={t('instanceSettings.details.removeTag', { tag })}
-            onClick={() => onChange(tags.filter(other => other !== tag))}
-            className="grid h-full w-5 place-items-center rounded-md text-muted hover:text-danger [&>svg]:size-3"
-          >
-            <X />
-          </button>
-        </span>
+        <RemovableChip key={tag} text={tag} onRemove={() => onChange(tags.filter(other => other !== tag))} />
       ))}
       <input
         value={text}
         onChange={event => setText(event.target.value)}
         onKeyDown={press}
+        onBlur={add}
         aria-label={t('instanceSettings.details.addTag')}
         placeholder={t('instanceSettings.details.addTag')}
         spellCheck={false}

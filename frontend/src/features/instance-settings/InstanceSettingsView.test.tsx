@@ -1,3 +1,4 @@
+import { act } from 'react'
 import { expect, test, vi } from 'vitest'
 import { accounts, instance, settings } from '../../../dev/fixtures'
 import { stubNative } from '../../../dev/stubNative'
@@ -14,6 +15,7 @@ const Page = () => (
     instance={useInstances(state => state.instances[0]!)}
     settings={settings}
     accounts={accounts}
+    inUse={false}
     onBack={() => {}}
     onSaveInstance={fields => patchInstance(now().id, fields)}
     onDelete={() => Promise.reject('the game is running')}
@@ -60,6 +62,18 @@ test('switching an override off forgets it', async () => {
   await press('Java')
   await press('Auto-download')
   expect(now()).toMatchObject({ java_policy: 'auto', java_path: null })
+})
+
+test('tags are kept whether or not Enter follows them, and while Backspace is held down', async () => {
+  await open({ tags: ['coop', 'hard'] })
+  await enter('Add tag…', 'Quests ')
+  expect(now().tags).toEqual(['coop', 'hard', 'quests'])
+  const backspace = (repeat: boolean) =>
+    act(async () => control('Add tag…').dispatchEvent(new KeyboardEvent('keydown', { key: 'Backspace', repeat, bubbles: true })))
+  await backspace(true)
+  expect(now().tags).toHaveLength(3)
+  await backspace(false)
+  expect(now().tags).toEqual(['coop', 'hard'])
 })
 
 test('a choice that is gone is told', async () => {

@@ -22,6 +22,8 @@ export interface InstanceSettingsViewProps {
   instance: Instance
   settings: LauncherSettings
   accounts: Account[]
+  /** Whether its files are in use: by its game, or by something that changes them. */
+  inUse: boolean
   onBack: () => void
   /** Answers whether it was saved. */
   onSaveInstance: (fields: Partial<Instance>) => Promise<boolean>
@@ -41,6 +43,7 @@ export function InstanceSettingsView(props: InstanceSettingsViewProps) {
   const { featured, pack } = instance
   return (
     <View
+      narrow
       title={<NameField {...card} heading />}
       subtitle={t('instanceSettings.subtitle')}
       lead={
@@ -63,13 +66,13 @@ export function InstanceSettingsView(props: InstanceSettingsViewProps) {
         <CommandsCard {...card} />
         {!featured && <BrandingCard {...card} />}
         {hasModpacks && (featured || pack.kind === 'packwiz') && <FeedsCard {...card} />}
-        {!featured && <DangerCard onDelete={onDelete} onError={onError} />}
+        {!featured && <DangerCard inUse={props.inUse} onDelete={onDelete} onError={onError} />}
       </TwoColumnLayout>
     </View>
   )
 }
 
-function DangerCard({ onDelete, onError }: Pick<InstanceSettingsViewProps, 'onDelete' | 'onError'>) {
+function DangerCard({ inUse, onDelete, onError }: Pick<InstanceSettingsViewProps, 'inUse' | 'onDelete' | 'onError'>) {
   const t = useTranslate()
   const remove = async () => {
     try {
@@ -81,8 +84,8 @@ function DangerCard({ onDelete, onError }: Pick<InstanceSettingsViewProps, 'onDe
   }
   return (
     <SectionCard title={t('instanceSettings.danger.title')} icon={<Trash2 className="text-danger" />}>
-      <p className="text-xs text-muted">{t('instanceSettings.danger.desc')}</p>
-      <ConfirmButton variant="danger" confirm={t('instanceSettings.danger.confirmDelete')} onConfirm={remove}>
+      <p className="text-xs text-muted">{t(inUse ? 'instanceSettings.danger.inUse' : 'instanceSettings.danger.desc')}</p>
+      <ConfirmButton variant="danger" disabled={inUse} confirm={t('instanceSettings.danger.confirmDelete')} onConfirm={remove}>
         {t('instanceSettings.danger.deleteInstance')}
       </ConfirmButton>
     </SectionCard>

@@ -12,6 +12,8 @@ interface Props {
   anchor: Anchor
   folders: InstanceFolder[]
   running: boolean
+  /** Whether its files are in use: by its game, or by something that changes them. */
+  inUse: boolean
   actions: CardActions
   onPlay: () => void
   /** Makes a folder and answers its id. */
@@ -21,7 +23,7 @@ interface Props {
 }
 
 export function CardMenu(props: Props) {
-  const { instance, anchor, folders, running, actions, onPlay, onNewFolder, onDelete, onClose } = props
+  const { instance, anchor, folders, running, inUse, actions, onPlay, onNewFolder, onDelete, onClose } = props
   const { id, name, icon, featured, pinned } = instance
   const t = useTranslate()
   const folder = folders.find(one => one.id === instance.folder_id)
@@ -79,7 +81,7 @@ export function CardMenu(props: Props) {
             {t('instances.newFolderMenu')}
           </MenuItem>
           <MenuDivider />
-          <MenuItem icon={<Trash2 />} danger onClick={close(onDelete)}>
+          <MenuItem icon={<Trash2 />} danger disabled={inUse} onClick={close(onDelete)}>
             {t('instances.delete')}
           </MenuItem>
         </>

@@ -1,6 +1,7 @@
-import { Check, EllipsisVertical, FolderOpen, Settings, Star } from 'lucide-react'
+import { Check, EllipsisVertical, FolderOpen, History, Settings, Star } from 'lucide-react'
 import { memo, type MouseEvent, type ReactNode } from 'react'
-import { useTranslate } from '../../i18n/TranslationScope'
+import { daysAgo } from '../../i18n/ago'
+import { useLocale, useTranslate } from '../../i18n/TranslationScope'
 import type { Instance } from '../../native/records'
 import { call } from '../../native/transport'
 import { IconButton, Spinner, StarButton } from '../../ui/Button'
@@ -84,9 +85,12 @@ function Tile(props: CardProps) {
           {t(busy === 'downloading' ? 'instances.downloading' : 'instances.updating')}
         </span>
       )}
-      <span className="relative -mt-9 ml-3 self-start rounded-[15px] bg-ink-850 p-1">
-        <InstanceIcon value={icon} size={56} />
-      </span>
+      <div className="relative -mt-9 flex items-end pr-4 pl-3">
+        <span className="rounded-[15px] bg-ink-850 p-1">
+          <InstanceIcon value={icon} size={56} />
+        </span>
+        <LastPlayed date={instance.last_played} />
+      </div>
       <div className="flex min-w-0 flex-1 flex-col px-4 pt-1 pb-3.5">
         <CardName {...props} className={`text-base leading-5 font-semibold ${tags.length > 0 ? 'block truncate' : 'line-clamp-2 wrap-anywhere'}`} />
         <Version instance={instance} />
@@ -185,6 +189,19 @@ function CardName({ instance, renaming, actions, className }: CardProps & { clas
     >
       <span className={className}>{name}</span>
     </button>
+  )
+}
+
+function LastPlayed({ date }: { date: string | null }) {
+  const t = useTranslate()
+  const locale = useLocale()
+  const ago = date && daysAgo(date, locale)
+  if (!ago) return null
+  return (
+    <span title={t('instances.lastPlayed', { ago })} className="mb-1.5 ml-auto flex items-center gap-1 truncate pl-2 text-2xs text-muted">
+      <History className="size-3 shrink-0" />
+      {ago}
+    </span>
   )
 }
 

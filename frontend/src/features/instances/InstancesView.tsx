@@ -72,6 +72,7 @@ export function InstancesView(props: InstancesViewProps) {
   const tag = tags.find(one => one === chosenTag) ?? null // it may have gone with its last instance
   const sections = arrange(instances, folders, tag)
   const find = (id: string | null) => instances.find(instance => instance.id === id)
+  const inUse = (id: string) => [runningIds, maintainingIds, workingIds].some(ids => ids.has(id))
 
   const changeFolder = (id: string, fields: Partial<InstanceFolder>) =>
     onSaveFolders(folders.map(folder => (folder.id === id ? { ...folder, ...fields } : folder)))
@@ -133,7 +134,7 @@ export function InstancesView(props: InstancesViewProps) {
       event.preventDefault()
       setMenu({ id: instance.id, anchor: card.getBoundingClientRect() })
     } else if (event.key === 'F2' && !instance.featured) setRenaming(instance.id)
-    else if (event.key === 'Delete' && !instance.featured) setDeleting(instance.id)
+    else if (event.key === 'Delete' && !instance.featured && !inUse(instance.id)) setDeleting(instance.id)
   }
 
   if (instances.length === 0)
@@ -222,6 +223,7 @@ export function InstancesView(props: InstancesViewProps) {
           anchor={menu.anchor}
           folders={folders}
           running={runningIds.has(menu.id)}
+          inUse={inUse(menu.id)}
           actions={actions}
           onPlay={() => props.onPlay(menu.id)}
           onNewFolder={addFolder}

@@ -48,11 +48,14 @@ export function RenameField({ name, onRename, onClose, className = '' }: RenameF
       defaultValue={name}
       aria-label={name}
       spellCheck={false}
-      onFocus={event => event.currentTarget.select()}
+      onFocus={event => {
+        event.currentTarget.select()
+        event.currentTarget.scrollIntoView({ block: 'nearest' })
+      }}
       onBlur={event => finish(event.currentTarget.value)}
       onKeyDown={press}
       onClick={event => event.stopPropagation()}
-      className={`field h-7! min-w-0 px-1.5! ${className}`}
+      className={`field h-7! min-w-0 scroll-my-20 px-1.5! ${className}`}
     />
   )
 }

@@ -1,6 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { useLayoutEffect, useRef } from 'react'
-import { levelOf } from './log'
+import { levelOf, partsOf } from './log'
 
 interface Props {
   lines: string[]
@@ -45,9 +45,12 @@ export function LogLines({ lines, last, follow }: Props) {
           >
             {Array.from({ length: Math.min(total - index * blockSize, blockSize) }, (_, i) => {
               const line = lines[index * blockSize + i] ?? last
+              const [before, level, rest] = partsOf(line)
               return (
                 <div key={i} className={`log-${levelOf(line)}`}>
-                  {line || ' '}
+                  {level && <i>{before}</i>}
+                  {level && <b>{level}</b>}
+                  {rest || ' '}
                 </div>
               )
             })}

@@ -20,6 +20,14 @@ export function levelOf(line: string): Level {
   return stackTrace.test(line) ? 'error' : 'default'
 }
 
+/** A line in three parts: what stands before its level, the level, and the rest. */
+export function partsOf(line: string): [string, string, string] {
+  const found = tag.exec(line)
+  if (!found) return ['', '', line]
+  const from = found.index + 1
+  return [line.slice(0, from), found[1]!, line.slice(from + found[1]!.length)]
+}
+
 /** A game that runs for days must not fill the memory: beyond this the older half of the log goes. */
 const mostLines = 600_000
 

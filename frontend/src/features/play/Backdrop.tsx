@@ -6,7 +6,7 @@ import { box, Landscape, numbersFrom } from '../../ui/Landscape'
 /** The instance's wide picture, or its landscape, down to the ground on which the rest of the view stands. */
 export function Backdrop({ instance: { id, banner } }: { instance: Instance }) {
   if (!banner)
-    return <Landscape seed={id} columns={120} rows={40} sky={33} className="absolute inset-0 size-full text-ambrel-400 [--ground:var(--color-ink-900)]" />
+    return <Landscape seed={id} columns={120} rows={40} sky={33} className="absolute inset-0 size-full [--ground:var(--color-ink-900)]" />
   return (
     <>
       <CachedImage value={banner} className="absolute inset-0 size-full object-cover" />
@@ -30,16 +30,14 @@ function vein(random: () => number, x: number, y: number, length: number) {
   return path
 }
 
-/** Stone and ore, the ore to the right, where no text stands. */
+/** Stone of another shade, here and there. */
 export const Underground = memo(function Underground({ seed }: { seed: string }) {
   const random = numbersFrom(`${seed} below`)
   const at = (from: number, to: number) => Math.floor(from + random() * (to - from))
-  const veins = (count: number, left: number, shortest: number, longest: number) =>
-    Array.from({ length: count }, () => vein(random, at(left, 225), at(0, 36), at(shortest, longest))).join('')
+  const veins = Array.from({ length: 90 }, () => vein(random, at(0, 225), at(0, 36), at(3, 14))).join('')
   return (
     <svg aria-hidden className="absolute right-0 bottom-0 h-full w-[1800px] max-w-none">
-      <path d={veins(90, 0, 3, 14)} className="fill-fg/3" />
-      <path d={veins(12, 190, 2, 6)} className="fill-ambrel-400/30" />
+      <path d={veins} className="fill-fg/3" />
     </svg>
   )
 })

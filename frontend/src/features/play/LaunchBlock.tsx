@@ -20,63 +20,62 @@ const stages: Record<LaunchStage, TextKey> = {
   running: 'play.stage.running',
 }
 
-/** The big button, and how far a launch has come. */
+/**
+ * The big button, and how far a launch has come. The place beside the button is there from the start, so that nothing
+ * moves when a launch begins and ends.
+ */
 export function LaunchBlock(props: PlayViewProps) {
   const { busy, progress, canPlay, onCancel, onSignIn, onOpenSettings } = props
   const t = useTranslate()
-  const stage = t(progress ? stages[progress.stage] : 'play.preparing')
   return (
-    <div className="relative flex flex-wrap-reverse items-center gap-x-5 gap-y-4">
-      <div className="flex flex-wrap items-center gap-2">
-        <MainButton {...props} stage={stage} />
-        {!busy && (
-          <IconButton
-            icon={<Settings2 />}
-            title={t('instances.settings')}
-            onClick={onOpenSettings}
-            className="size-13! border border-edge bg-ink-850 [&>svg]:size-5!"
-          />
-        )}
-        {!canPlay && (
-          <Button icon={<LogIn className="text-accent" />} onClick={onSignIn}>
-            {t('play.signInToPlay')}
-          </Button>
-        )}
-      </div>
-      {busy && <Progress {...{ stage, progress, onCancel }} />}
+    <div className="relative flex h-13 items-center gap-2">
+      <MainButton {...props} />
+      {busy ? (
+        <Progress progress={progress} onCancel={onCancel} />
+      ) : (
+        <IconButton
+          icon={<Settings2 />}
+          title={t('instances.settings')}
+          onClick={onOpenSettings}
+          className="size-13! border border-edge bg-ink-850 [&>svg]:size-5!"
+        />
+      )}
+      {!canPlay && (
+        <Button icon={<LogIn className="text-accent" />} title={t('play.signInToPlay')} onClick={onSignIn} className="min-w-0 shrink!">
+          <span className="truncate">{t('play.signInToPlay')}</span>
+        </Button>
+      )}
     </div>
   )
 }
 
 interface ProgressProps {
-  stage: string
   progress: LaunchProgress | null
   onCancel: () => void
 }
 
-/** As high as the button beside it, so that nothing moves when it comes and goes. */
-function Progress({ stage, progress, onCancel }: ProgressProps) {
+function Progress({ progress, onCancel }: ProgressProps) {
   const t = useTranslate()
   const percent = percentage(progress ?? undefined)
   return (
-    <div className="rise flex h-13 max-w-xl min-w-48 flex-1 flex-col justify-between">
-      <p className="truncate leading-4.5 text-fg" title={progress?.message}>
-        {progress?.message || stage}
-      </p>
-      <ProgressBar percent={percent} />
-      <p className="flex justify-between text-xs text-muted">
-        <button type="button" onClick={onCancel} className="transition-colors hover:text-danger">
-          {t('play.cancelDownload')}
-        </button>
+    <div className="rise ml-3 flex h-13 max-w-xl min-w-0 flex-1 flex-col justify-between">
+      <p className="flex gap-3 leading-4.5" title={progress?.message}>
+        <span role="status" className="min-w-0 flex-1 truncate text-fg">
+          {t(progress ? stages[progress.stage] : 'play.preparing')}
+        </span>
         {percent !== null && <span className="text-soft tabular-nums">{percent}%</span>}
       </p>
+      <ProgressBar percent={percent} />
+      <button type="button" onClick={onCancel} className="self-start text-xs text-muted transition-colors hover:text-danger">
+        {t('play.cancelDownload')}
+      </button>
     </div>
   )
 }
 
 /** Plays, then says what happens. While the game runs, it offers to stop it once it is pointed at. */
-function MainButton(props: PlayViewProps & { stage: string }) {
-  const { instance, busy, running, stopping, canPlay, stage, onPlay, onStop } = props
+function MainButton(props: PlayViewProps) {
+  const { instance, busy, running, stopping, canPlay, onPlay, onStop } = props
   const t = useTranslate()
   const [offersStop, setOffersStop] = useState(false)
   const point = () => setOffersStop(running)
@@ -102,7 +101,7 @@ function MainButton(props: PlayViewProps & { stage: string }) {
           disabled={!canPlay}
           onClick={() => onPlay(instance.auto_join)}
         >
-          {busy ? `${stage}…` : t(instance.auto_join ? 'play.playJoin' : 'play.play')}
+          {busy ? `${t('play.preparing')}…` : t(instance.auto_join ? 'play.playJoin' : 'play.play')}
         </Button>
       )}
     </span>

@@ -4,7 +4,7 @@ import type { LauncherSettings } from '../../native/records'
 import { call } from '../../native/transport'
 import { useNative } from '../../state/useNative'
 import { View } from '../../ui/layout'
-import { SegmentedControl } from '../../ui/SegmentedControl'
+import { TabBar, TabPanel } from '../../ui/Tabs'
 import { DefaultsTab } from './DefaultsTab'
 import { settingsEditor } from './editor'
 import { LauncherTab } from './LauncherTab'
@@ -28,11 +28,13 @@ export function SettingsView({ settings, onSaveSettings, onError }: SettingsView
     <View
       title={t('settings.title')}
       subtitle={t('settings.subtitle')}
-      actions={<SegmentedControl value={tab} onChange={setTab} options={options} />}
+      actions={<TabBar id="settings" value={tab} onChange={setTab} tabs={options} />}
+      tab={tab}
+      narrow
     >
-      <div key={tab} className="fade-in flex flex-col gap-4">
+      <TabPanel id="settings" tab={tab} className="flex flex-col gap-4">
         <Tab {...settingsEditor(settings, onSaveSettings, defaults)} defaults={defaults} onError={onError} />
-      </div>
+      </TabPanel>
     </View>
   )
 }
