@@ -1,6 +1,7 @@
 import { createRoot } from 'react-dom/client'
 import { AppRoot } from './app/AppRoot'
 import { listenToNative } from './app/eventHandlers'
+import { loadTheRest } from './app/later'
 import { loadShared } from './app/startup'
 import { takeStartupInput } from './app/startupInput'
 import { isDesktopShell } from './native/transport'
@@ -18,7 +19,7 @@ addEventListener('contextmenu', event => {
 if (isDesktopShell()) {
   listenToNative()
   takeStartupInput().catch(() => {})
-  void loadShared()
+  void loadShared().then(() => setTimeout(loadTheRest, 1000))
 }
 
 createRoot(document.getElementById('root')!).render(<AppRoot />)

@@ -7,10 +7,12 @@ import { leave, useOperations } from '../state/operations'
 import { receiveInstances, showSelected } from '../state/instances'
 import { receiveSettings } from '../state/settings'
 import { openAccounts } from './dialogs'
+import { loadTheRest } from './later'
 import { AppRoot } from './AppRoot'
 
 test('a dialog stays usable whatever changes below it', async () => {
   stubNative({ window_is_maximized: () => false, cache_images: () => ({}) })
+  await loadTheRest()
   await showPage(<AppRoot />)
   await act(async () => openAccounts())
   await act(async () => receiveSettings({ ...settings, theme: 'ambrel-light' }))

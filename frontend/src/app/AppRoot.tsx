@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { Suspense, useEffect } from 'react'
 import { AccountSwitcher } from '../features/accounts/AccountSwitcher'
 import { TranslationScope } from '../i18n/TranslationScope'
 import { defaultInstanceId, findInstance, flushInstances, selectInstance, useInstances } from '../state/instances'
@@ -92,9 +92,9 @@ function CurrentView() {
   const loaded = useSettings(state => state.settings !== null)
   const { component: View } = viewTable.find(row => row.id === view)!
   return (
-    <div key={view} className="view-anim min-h-0 flex-1">
-      {loaded && <View />}
-    </div>
+    <Suspense key={view}>
+      <div className="view-anim min-h-0 flex-1">{loaded && <View />}</div>
+    </Suspense>
   )
 }
 

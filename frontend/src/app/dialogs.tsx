@@ -1,10 +1,5 @@
-import { useEffect, useRef, useState } from 'react'
-import { AccountOverrideDialog } from '../features/accounts/AccountOverrideDialog'
-import { AccountsDialog } from '../features/accounts/AccountsDialog'
-import { MicrosoftSignInDialog } from '../features/accounts/MicrosoftSignInDialog'
-import { AddInstanceDialog, type AddInstanceDialogProps } from '../features/add-instance/AddInstanceDialog'
-import { LogUploadDialog } from '../features/logs/LogUploadDialog'
-import { LogViewer } from '../features/logs/LogViewer'
+import { Suspense, useEffect, useRef, useState } from 'react'
+import type { AddInstanceDialogProps } from '../features/add-instance/AddInstanceDialog'
 import type { Instance } from '../native/records'
 import { call, errorText } from '../native/transport'
 import {
@@ -22,6 +17,14 @@ import { installPack, useOperations } from '../state/operations'
 import { patchSettings, useSettings } from '../state/settings'
 import { clearError, closeDialog, openDialog, showError, showView, useUi } from '../state/ui'
 import { useNative } from '../state/useNative'
+import { later } from './later'
+
+const AccountOverrideDialog = later(async () => (await import('../features/accounts/AccountOverrideDialog')).AccountOverrideDialog)
+const AccountsDialog = later(async () => (await import('../features/accounts/AccountsDialog')).AccountsDialog)
+const MicrosoftSignInDialog = later(async () => (await import('../features/accounts/MicrosoftSignInDialog')).MicrosoftSignInDialog)
+const AddInstanceDialog = later(async () => (await import('../features/add-instance/AddInstanceDialog')).AddInstanceDialog)
+const LogUploadDialog = later(async () => (await import('../features/logs/LogUploadDialog')).LogUploadDialog)
+const LogViewer = later(async () => (await import('../features/logs/LogViewer')).LogViewer)
 
 export const showInstance = (id: string) => {
   selectInstance(id)
@@ -35,18 +38,18 @@ export function DialogHost() {
   return (
     <>
       {dialogs.map(({ name, content }) => (
-        <div key={name} className="contents">
-          {content}
-        </div>
+        <Suspense key={name}>{content}</Suspense>
       ))}
-      {signIn && (
-        <MicrosoftSignInDialog
-          signIn={signIn}
-          onRetry={startMicrosoftLogin}
-          onAddOffline={addOfflineInstead}
-          onClose={() => setSignIn(null)}
-        />
-      )}
+      <Suspense>
+        {signIn && (
+          <MicrosoftSignInDialog
+            signIn={signIn}
+            onRetry={startMicrosoftLogin}
+            onAddOffline={addOfflineInstead}
+            onClose={() => setSignIn(null)}
+          />
+        )}
+      </Suspense>
     </>
   )
 }

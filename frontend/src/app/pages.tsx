@@ -1,7 +1,4 @@
-import { InstanceSettingsView } from '../features/instance-settings/InstanceSettingsView'
-import { InstancesView } from '../features/instances/InstancesView'
-import { PlayView } from '../features/play/PlayView'
-import { SettingsView } from '../features/settings/SettingsView'
+import { PlayView } from '../features/play/PlayView' // the first view of nearly every start
 import { errorText } from '../native/transport'
 import { activeAccount, useAccounts } from '../state/accounts'
 import { deleteInstance, patchInstance, useInstances } from '../state/instances'
@@ -9,6 +6,13 @@ import { cancelOperation, isInUse, launchInstance, stopGame, useOperations } fro
 import { patchSettings, useSettings } from '../state/settings'
 import { openInstanceSettings, showError, showView, useUi } from '../state/ui'
 import { openAccounts, openAddInstance, showInstance } from './dialogs'
+import { later } from './later'
+
+const InstancesView = later(async () => (await import('../features/instances/InstancesView')).InstancesView)
+const InstanceSettingsView = later(
+  async () => (await import('../features/instance-settings/InstanceSettingsView')).InstanceSettingsView,
+)
+const SettingsView = later(async () => (await import('../features/settings/SettingsView')).SettingsView)
 
 // Each page gives a view what it shows and does what it asks for, so that views know neither stores nor each other.
 
