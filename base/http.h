@@ -81,4 +81,7 @@ std::string reason(int status);                       // "404 Not Found"
 // Whether two addresses have the same scheme, host and port: what is entrusted to one may go to the other.
 bool same_origin(const std::string& url, const std::string& other);
 
+// How long the server asks to be left alone.
+std::optional<std::chrono::seconds> retry_after(const Response&);
+
 }  // namespace http

@@ -1,6 +1,10 @@
 #include "base/http.h"
 
 #include <algorithm>
+#include <charconv>
+#include <ctime>
+
+#include <curl/curl.h>
 
 namespace http {
 namespace {
@@ -88,6 +92,17 @@ std::optional<std::string> Response::header(std::string_view lower_case_name) co
     for (const auto& [name, value] : headers)
         if (name == lower_case_name) return value;
     return std::nullopt;
+}
+
+std::optional<std::chrono::seconds> retry_after(const Response& response) {
+    const auto text = response.header("retry-after");
+    if (!text) return std::nullopt;
+    std::uint32_t seconds = 0;
+    const auto [end, error] = std::from_chars(text->data(), text->data() + text->size(), seconds);
+    if (error == std::errc() && end == text->data() + text->size()) return std::chrono::seconds(seconds);
+    const std::time_t date = curl_getdate(text->c_str(), nullptr);
+    if (date == -1) return std::nullopt;
+    return std::chrono::seconds(std::max<std::time_t>(date - std::time(nullptr), 0));
 }
 
 std::string percent_encode(std::string_view text) {

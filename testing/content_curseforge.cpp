@@ -154,6 +154,7 @@ Reply ContentServices::Store::answer_curseforge(const Request& request) {
 
     const std::vector<StoredProject>& all = projects.at("curseforge");
     const auto mod = [&](const StoredProject& p) { return mod_document(p, picture(p, false), picture(p, true)); };
+    const Json wanted = request.body.empty() ? Json() : Json::parse(request.body);
     const std::string route = path.at(0) + (path.size() > 1 ? "/" + path[1] : "");
     Json out = Json::array();
     if (route == "mods/search") return page(search(all, query), query, mod);
@@ -164,10 +165,10 @@ Reply ContentServices::Store::answer_curseforge(const Request& request) {
         for (const char* name : categories)
             out.push_back({{"id", category_id(name)}, {"gameId", 432}, {"name", name}, {"iconUrl", nullptr}});
     } else if (request.method == "POST" && route == "mods") {
-        for (const Json& id : Json::parse(request.body)["modIds"])
+        for (const Json& id : wanted["modIds"])
             if (const auto* found = find_project("curseforge", id.dump())) out.push_back(mod(*found));
     } else if (request.method == "POST" && route == "mods/files") {
-        for (const Json& id : Json::parse(request.body)["fileIds"])
+        for (const Json& id : wanted["fileIds"])
             if (const auto [project, file] = find_file("curseforge", id.dump()); file)
                 out.push_back(file_document(*project, *file));
     } else {

@@ -168,7 +168,7 @@ Json tags(const std::string& kind) {
             {"icon":"<svg/>","name":"neoforge","supported_project_types":["mod","project","modpack"]},
             {"icon":"<svg/>","name":"quilt","supported_project_types":["mod","project","modpack"]},
             {"icon":"<svg/>","name":"iris","supported_project_types":["shader"]},
-            {"icon":"<svg/>","name":"datapack","supported_project_types":["mod","project"]}])");
+            {"icon":"<svg/>","name":"datapack","supported_project_types":["datapack","project"]}])");
     return Json::parse(R"([
         {"version":"26.2","version_type":"release","date":"2026-06-12T13:25:51Z","major":true},
         {"version":"24w33a","version_type":"snapshot","date":"2024-08-12T13:25:51Z","major":false},

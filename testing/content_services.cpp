@@ -179,7 +179,7 @@ std::chrono::milliseconds Limit::free() const {
 
 const StoredProject* ContentServices::Store::find_project(const std::string& provider, const std::string& id) const {
     const auto& list = projects.at(provider);
-    const auto found = std::ranges::find_if(list, [&](const auto& p) { return p.project.id == id || p.slug == id; });
+    const auto found = std::ranges::find_if(list, [&](const auto& p) { return p.project.id == id || p.slug == base::lower(id); });
     return found == list.end() ? nullptr : &*found;
 }
 

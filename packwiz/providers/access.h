@@ -1,0 +1,45 @@
+// What the clients of both services have in common.
+#pragma once
+
+#include "packwiz/providers/line.h"
+#include "packwiz/providers/provider.h"
+#include "packwiz/providers/reply_cache.h"
+
+#include <filesystem>
+#include <functional>
+#include <map>
+#include <stop_token>
+#include <string>
+
+namespace packwiz {
+
+// How an operation asks a provider.
+struct Access {
+    std::filesystem::path cache;      // folder of remembered replies
+    std::string curseforge_key = {};  // blank: without one
+    Urgency urgency = Urgency::waiting;
+    std::stop_token stop = {};
+};
+
+// The answer of a day ago at most. An older one still serves when `fetch` answers nothing complete; what is incomplete
+// is not remembered.
+struct FetchedOptions {
+    FilterOptions options;
+    bool complete = true;
+};
+FilterOptions remembered_options(const ReplyCache&, const std::string& project_type,
+                                 const std::function<FetchedOptions()>& fetch);
+
+// For ReplyCache::read_or_fetch: what a service answered in its own order, or none, for each position.
+template <class T>
+std::vector<std::optional<T>> in_order(const std::map<std::string, T>& found, std::span<const std::size_t> positions,
+                                       const std::function<std::string(std::size_t position)>& id) {
+    std::vector<std::optional<T>> out;
+    for (const std::size_t position : positions) {
+        const auto one = found.find(id(position));
+        out.push_back(one == found.end() ? std::nullopt : std::optional(one->second));
+    }
+    return out;
+}
+
+}  // namespace packwiz

@@ -1,0 +1,214 @@
+#include "packwiz/providers/curseforge/api.h"
+
+#include "base/text.h"
+#include "packwiz/request.h"
+
+#include <algorithm>
+#include <array>
+#include <limits>
+
+namespace packwiz::curseforge {
+namespace {
+
+std::uint64_t whole(double count) {
+    constexpr auto most = std::numeric_limits<std::uint64_t>::max();
+    if (!(count > 0)) return 0;
+    return count >= static_cast<double>(most) ? most : static_cast<std::uint64_t>(count);
+}
+
+std::string first_name(std::vector<ApiAuthor>& authors) {
+    return authors.empty() ? std::string() : std::move(authors.front().name);
+}
+
+}  // namespace
+
+ResolvedVersion ApiFile::resolve() && {
+    constexpr std::array known_loaders = {"forge", "quilt", "fabric", "neoforge", "liteloader"};
+    ResolvedVersion out{
+        .version_id = std::to_string(id),
+        .version_number = display_name.empty() ? file_name : std::move(display_name),
+        .filename = file_name,
+        .manual_only = !download_url || download_url->empty(),
+    };
+    out.url = out.manual_only ? curseforge_cdn_url(id, file_name) : *std::move(download_url);
+    const auto sha1 = std::ranges::find(hashes, 1u, &ApiHash::algo);
+    if (sha1 != hashes.end()) out.sha1 = std::move(sha1->value);
+    for (std::string& tag : game_versions) {
+        std::string loader = base::ascii_lower(tag);
+        if (std::ranges::count(known_loaders, loader)) out.loaders.push_back(std::move(loader));
+        else out.game_versions.push_back(std::move(tag));
+    }
+    for (const ApiDep& dep : dependencies)
+        if (dep.mod_id != 0 && (dep.relation_type == 2 || dep.relation_type == 3))
+            out.dependencies.push_back({std::to_string(dep.mod_id), std::nullopt, dep.relation_type == 3});
+    return out;
+}
+
+SearchHit ApiMod::into_hit(const std::string& project_type) && {
+    SearchHit out{
+        .project_id = std::to_string(id),
+        .slug = std::move(slug),
+        .title = std::move(name),
+        .description = std::move(summary),
+        .icon_url = logo ? std::move(logo->url) : std::nullopt,
+        .downloads = whole(download_count),
+        .author = first_name(authors),
+        .project_type = project_type,
+        .source = "curseforge",
+        .date_modified = std::move(date_modified),
+        .follows = thumbs_up_count,
+        .banner_url = screenshots.empty() ? std::nullopt : std::move(screenshots.front().url),
+    };
+    for (ApiCategoryRef& category : categories)
+        if (!category.name.empty()) out.categories.push_back(std::move(category.name));
+    return out;
+}
+
+CurseforgeProject ApiMod::project() && {
+    CurseforgeProject out{
+        .id = std::to_string(id),
+        .title = std::move(name),
+        .description = std::move(summary),
+        .icon_url = logo ? std::move(logo->url) : std::nullopt,
+        .slug = std::move(slug),
+        .url = links ? std::move(links->website_url) : std::nullopt,
+        .downloads = whole(download_count),
+        .author = first_name(authors),
+    };
+    if (out.url && out.url->empty()) out.url.reset();
+    for (ApiPicture& picture : screenshots)
+        if (picture.url) out.gallery.push_back({*std::move(picture.url), std::move(picture.title)});
+    return out;
+}
+
+Project CurseforgeProject::detail() && {
+    return {std::move(id),
+            std::move(title),
+            std::move(description),
+            std::move(body).value_or(""),
+            std::move(icon_url),
+            std::move(url),
+            downloads,
+            std::move(author),
+            std::move(gallery)};
+}
+
+std::optional<int> loader_type(std::string_view loader) {
+    const std::string name = base::ascii_lower(loader);
+    if (name == "forge") return 1;
+    if (name == "fabric") return 4;
+    if (name == "quilt") return 5;
+    if (name == "neoforge") return 6;
+    return std::nullopt;
+}
+
+int class_id(std::string_view project_type) {
+    if (project_type == "modpack") return 4471;
+    if (project_type == "resourcepack") return 12;
+    if (project_type == "shader") return 6552;
+    if (project_type == "datapack") return 6945;
+    return 6;
+}
+
+json::Fields ApiHash::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::optional<&ApiHash::value>("value"),
+        json::optional<&ApiHash::algo>("algo"),
+    };
+    return {"ApiHash", fields};
+}
+
+json::Fields ApiDep::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::optional<&ApiDep::mod_id>("modId"),
+        json::optional<&ApiDep::relation_type>("relationType"),
+    };
+    return {"ApiDep", fields};
+}
+
+json::Fields ApiFile::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&ApiFile::id>("id"),
+        json::optional<&ApiFile::mod_id>("modId"),
+        json::optional<&ApiFile::display_name>("displayName"),
+        json::required<&ApiFile::file_name>("fileName"),
+        json::optional<&ApiFile::download_url>("downloadUrl"),
+        json::optional<&ApiFile::game_versions>("gameVersions"),
+        json::optional<&ApiFile::hashes>("hashes"),
+        json::optional<&ApiFile::dependencies>("dependencies"),
+    };
+    return {"ApiFile", fields};
+}
+
+json::Fields ApiAuthor::json_fields() {
+    static constexpr json::Field fields[] = {json::optional<&ApiAuthor::name>("name")};
+    return {"ApiAuthor", fields};
+}
+
+json::Fields ApiCategoryRef::json_fields() {
+    static constexpr json::Field fields[] = {json::optional<&ApiCategoryRef::name>("name")};
+    return {"ApiCategoryRef", fields};
+}
+
+json::Fields ApiPicture::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::optional<&ApiPicture::url>("url"),
+        json::optional<&ApiPicture::title>("title"),
+    };
+    return {"ApiPicture", fields};
+}
+
+json::Fields ApiLinks::json_fields() {
+    static constexpr json::Field fields[] = {json::optional<&ApiLinks::website_url>("websiteUrl")};
+    return {"ApiLinks", fields};
+}
+
+json::Fields ApiMod::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&ApiMod::id>("id"),
+        json::required<&ApiMod::name>("name"),
+        json::optional<&ApiMod::slug>("slug"),
+        json::optional<&ApiMod::summary>("summary"),
+        json::optional<&ApiMod::logo>("logo"),
+        json::optional<&ApiMod::download_count>("downloadCount"),
+        json::optional<&ApiMod::authors>("authors"),
+        json::optional<&ApiMod::links>("links"),
+        json::optional<&ApiMod::categories>("categories"),
+        json::optional<&ApiMod::date_modified>("dateModified"),
+        json::optional<&ApiMod::thumbs_up_count>("thumbsUpCount"),
+        json::optional<&ApiMod::screenshots>("screenshots"),
+    };
+    return {"ApiMod", fields};
+}
+
+json::Fields CurseforgeProject::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&CurseforgeProject::id>("id"),
+        json::required<&CurseforgeProject::title>("title"),
+        json::required<&CurseforgeProject::description>("description"),
+        json::optional<&CurseforgeProject::body>("body"),
+        json::optional<&CurseforgeProject::icon_url>("icon_url"),
+        json::required<&CurseforgeProject::slug>("slug"),
+        json::optional<&CurseforgeProject::url>("url"),
+        json::required<&CurseforgeProject::downloads>("downloads"),
+        json::optional<&CurseforgeProject::author>("author"),
+        json::optional<&CurseforgeProject::gallery>("gallery"),
+    };
+    return {"CurseforgeProject", fields};
+}
+
+json::Fields ApiCategory::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&ApiCategory::id>("id"),
+        json::optional<&ApiCategory::name>("name"),
+        json::optional<&ApiCategory::icon_url>("iconUrl"),
+    };
+    return {"ApiCategory", fields};
+}
+
+json::Fields ApiMcVersion::json_fields() {
+    static constexpr json::Field fields[] = {json::optional<&ApiMcVersion::version_string>("versionString")};
+    return {"ApiMcVersion", fields};
+}
+
+}  // namespace packwiz::curseforge

@@ -1,0 +1,112 @@
+// CurseForge's replies, as far as they are read.
+#pragma once
+
+#include "packwiz/providers/records.h"
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace packwiz::curseforge {
+
+template <class T>
+struct DataWrap {
+    T data;
+    static json::Fields json_fields() {
+        static constexpr json::Field fields[] = {json::required<&DataWrap::data>("data")};
+        return {"DataWrap", fields};
+    }
+};
+
+struct ApiHash {
+    std::string value;
+    std::uint32_t algo = 0;  // 1: SHA-1
+    static json::Fields json_fields();
+};
+struct ApiDep {
+    std::int64_t mod_id = 0;
+    std::uint32_t relation_type = 0;  // 2: optional, 3: required
+    static json::Fields json_fields();
+};
+struct ApiFile {
+    std::int64_t id = 0, mod_id = 0;
+    std::string display_name, file_name;
+    std::optional<std::string> download_url;
+    std::vector<std::string> game_versions;  // and loaders
+    std::vector<ApiHash> hashes;
+    std::vector<ApiDep> dependencies;
+
+    ResolvedVersion resolve() &&;
+
+    static json::Fields json_fields();
+};
+
+struct ApiAuthor {
+    std::string name;
+    static json::Fields json_fields();
+};
+struct ApiCategoryRef {
+    std::string name;
+    static json::Fields json_fields();
+};
+struct ApiPicture {  // a logo or screenshot
+    std::optional<std::string> url, title;
+    static json::Fields json_fields();
+};
+struct ApiLinks {
+    std::optional<std::string> website_url;
+    static json::Fields json_fields();
+};
+
+// A project of any type as it is remembered.
+struct CurseforgeProject {
+    std::string id, title, description;
+    std::optional<std::string> body;  // none: not asked for yet
+    std::optional<std::string> icon_url;
+    std::string slug;
+    std::optional<std::string> url;
+    std::uint64_t downloads = 0;
+    std::string author;
+    std::vector<Picture> gallery;
+
+    Project detail() &&;
+
+    static json::Fields json_fields();
+};
+
+struct ApiMod {
+    std::int64_t id = 0;
+    std::string name, slug, summary;
+    std::optional<ApiPicture> logo;
+    double download_count = 0;
+    std::vector<ApiAuthor> authors;
+    std::optional<ApiLinks> links;
+    std::vector<ApiCategoryRef> categories;
+    std::optional<std::string> date_modified;
+    std::uint64_t thumbs_up_count = 0;
+    std::vector<ApiPicture> screenshots;
+
+    SearchHit into_hit(const std::string& project_type) &&;
+    CurseforgeProject project() &&;  // without its body
+
+    static json::Fields json_fields();
+};
+
+struct ApiCategory {
+    std::int64_t id = 0;
+    std::string name;
+    std::optional<std::string> icon_url;
+    static json::Fields json_fields();
+};
+struct ApiMcVersion {
+    std::string version_string;
+    static json::Fields json_fields();
+};
+
+// The service's own numbers.
+std::optional<int> loader_type(std::string_view loader);  // in any letter case
+int class_id(std::string_view project_type);
+
+}  // namespace packwiz::curseforge

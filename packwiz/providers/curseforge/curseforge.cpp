@@ -1,0 +1,200 @@
+#include "packwiz/providers/curseforge/curseforge.h"
+
+#include "base/services.h"
+#include "base/text.h"
+#include "packwiz/providers/game_versions.h"
+#include "packwiz/request.h"
+
+#include <algorithm>
+#include <functional>
+#include <utility>
+
+namespace packwiz::curseforge {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr const char* minecraft = "432";
+constexpr std::size_t most_ids = 500;  // in one request
+
+Line& line() {
+    static Line line(220ms);
+    return line;
+}
+
+bool is_number(std::string_view text) {
+    return !text.empty() && text.size() <= 18 && text.find_first_not_of("0123456789") == text.npos;
+}
+
+// The numbers among the texts as a JSON list.
+std::string numbers(const std::vector<std::string>& texts) {
+    std::string out;
+    for (const std::string& text : texts)
+        if (is_number(text)) out += (out.empty() ? "" : ",") + text;
+    return "[" + out + "]";
+}
+
+std::string sort_field(const std::optional<std::string>& sort) {
+    if (sort == "newest" || sort == "updated") return "3";
+    return sort == "downloads" ? "6" : "2";  // else by popularity
+}
+
+}  // namespace
+
+Curseforge::Curseforge(Access access) : access_(std::move(access)), cache_(access_.cache, ".v1.json") {}
+
+std::string Curseforge::address() const {
+    if (!base::trim(access_.curseforge_key).empty()) return base::service("curseforge");
+    std::string proxy = base::service("curseforge-proxy");
+    if (proxy.empty()) throw Error("Add a CurseForge API key in Settings to browse CurseForge content");
+    return proxy;
+}
+
+template <class T>
+T Curseforge::ask(const std::string& path, const Query& query, std::string body) {
+    const std::string url = address() + path;
+    http::Request asked = request(query.empty() ? url : url + "?" + http::form(query), access_.curseforge_key);
+    asked.headers = {{"Accept", "application/json"}};
+    if (!body.empty()) {
+        asked.method = "POST";
+        asked.headers.emplace_back("Content-Type", "application/json");
+        asked.body = std::move(body);
+    }
+    http::Response reply;
+    try {
+        reply = line().send(asked, access_.urgency, access_.stop);
+    } catch (const http::Error& error) { throw NetworkError(error.what()); }
+    if (!reply.ok()) throw NetworkError("curseforge " + url + " -> " + http::reason(reply.status));
+    try {
+        return json::from_text<DataWrap<T>>(reply.body).data;
+    } catch (const json::Error& error) {
+        throw NetworkError("curseforge " + url + " -> unreadable reply: " + error.with_path());
+    }
+}
+
+template <class T>
+std::optional<T> Curseforge::ask_kindly(const std::string& path, const Query& query, std::string body) {
+    try {
+        return ask<T>(path, query, std::move(body));
+    } catch (const Error&) { return std::nullopt; }
+}
+
+std::vector<SearchHit> Curseforge::search(const Search& search) {
+    const SearchFilters& filters = search.filters;
+    std::string version = filters.allow_any_version ? "" : search.game_version;
+    if (!filters.game_versions.empty()) version = filters.game_versions.front();
+    std::optional<std::string> loader = filters.allow_any_loader ? std::nullopt : search.loader;
+    if (!filters.loaders.empty()) loader = filters.loaders.front();
+
+    Query query = {{"gameId", minecraft},
+                   {"classId", std::to_string(class_id(search.project_type))},
+                   {"searchFilter", search.query},
+                   {"sortField", sort_field(filters.sort)},
+                   {"sortOrder", "desc"},
+                   {"index", std::to_string(search.offset)},
+                   {"pageSize", "20"}};
+    if (!version.empty()) query.emplace_back("gameVersion", version);
+    if (const auto type = loader_type(loader.value_or(""))) query.emplace_back("modLoaderType", std::to_string(*type));
+    if (const std::string ids = numbers(filters.categories); ids != "[]") query.emplace_back("categoryIds", ids);
+
+    std::vector<SearchHit> out;
+    for (ApiMod& mod : ask<std::vector<ApiMod>>("/mods/search", query))
+        out.push_back(std::move(mod).into_hit(search.project_type));
+    return out;
+}
+
+FilterOptions Curseforge::filter_options(const std::string& project_type) {
+    address();  // fails without a key: there is nothing to choose from
+    return remembered_options(cache_, project_type, [&] {
+        const auto categories = ask_kindly<std::vector<ApiCategory>>(
+            "/categories", {{"gameId", minecraft}, {"classId", std::to_string(class_id(project_type))}});
+        const auto versions = ask_kindly<std::vector<ApiMcVersion>>("/minecraft/version");
+
+        FilterOptions out{.loaders = {"Forge", "NeoForge", "Fabric", "Quilt", "LiteLoader"},
+                          .sorts = {"relevance", "downloads", "updated", "newest"}};
+        if (categories)
+            for (const ApiCategory& category : *categories)
+                out.categories.push_back({std::to_string(category.id), category.name, category.icon_url});
+        if (versions)
+            for (const ApiMcVersion& version : *versions)
+                if (is_number(version.version_string.substr(0, 1))) out.game_versions.push_back(version.version_string);
+        sort_mc_versions_desc(out.game_versions);
+        return FetchedOptions{std::move(out), categories && versions};
+    });
+}
+
+std::vector<ResolvedVersion> Curseforge::files(const std::string& project_id, const Query& query) {
+    auto found = ask<std::vector<ApiFile>>("/mods/" + http::percent_encode(project_id) + "/files", query);
+    std::ranges::stable_sort(found, std::greater(), &ApiFile::id);
+    std::vector<ResolvedVersion> out;
+    for (ApiFile& file : found) out.push_back(std::move(file).resolve());
+    return out;
+}
+
+std::vector<ResolvedVersion> Curseforge::list_versions(const std::string& project_id) {
+    return files(project_id, {{"pageSize", "50"}});
+}
+
+std::vector<ResolvedVersion> Curseforge::list_versions(const std::string& project_id, const std::string& game_version,
+                                                       const std::optional<std::string>& loader) {
+    Query query = {{"gameVersion", game_version}, {"pageSize", "50"}};
+    if (const auto type = loader_type(loader.value_or(""))) query.emplace_back("modLoaderType", std::to_string(*type));
+    return files(project_id, query);
+}
+
+std::vector<std::optional<ResolvedVersion>> Curseforge::resolve_versions(std::span<const VersionRef> versions) {
+    std::vector<std::string> keys;
+    for (const auto& [project_id, version_id] : versions) keys.push_back("f-" + project_id + "-" + version_id);
+    return cache_.read_or_fetch<ResolvedVersion>(keys, most_ids, [&](std::span<const std::size_t> positions) {
+        std::vector<std::string> wanted;
+        for (const std::size_t i : positions) wanted.push_back(versions[i].version_id);
+        std::map<std::string, ResolvedVersion> found;
+        if (const std::string ids = numbers(wanted); ids != "[]")
+            for (ApiFile& file : ask<std::vector<ApiFile>>("/mods/files", {}, R"({"fileIds":)" + ids + "}")) {
+                std::string id = std::to_string(file.id);
+                found[std::move(id)] = std::move(file).resolve();
+            }
+        return in_order(found, positions, [&](std::size_t i) { return versions[i].version_id; });
+    });
+}
+
+std::vector<std::optional<CurseforgeProject>> Curseforge::look_up(std::span<const std::string> project_ids) {
+    std::vector<std::string> keys;
+    for (const std::string& id : project_ids) keys.push_back("p-" + id);
+    return cache_.read_or_fetch<CurseforgeProject>(keys, most_ids, [&](std::span<const std::size_t> positions) {
+        std::vector<std::string> wanted;
+        for (const std::size_t i : positions) wanted.push_back(project_ids[i]);
+        std::map<std::string, CurseforgeProject> found;
+        if (const std::string ids = numbers(wanted); ids != "[]")
+            if (auto mods = ask_kindly<std::vector<ApiMod>>("/mods", {}, R"({"modIds":)" + ids + "}"))
+                for (ApiMod& mod : *mods) {
+                    CurseforgeProject project = std::move(mod).project();
+                    found[project.id] = std::move(project);
+                }
+        return in_order(found, positions, [&](std::size_t i) { return project_ids[i]; });
+    });
+}
+
+std::vector<std::optional<Project>> Curseforge::projects(std::span<const std::string> ids) {
+    std::vector<std::optional<Project>> out;
+    for (auto& project : look_up(ids))
+        out.push_back(project ? std::optional(std::move(*project).detail()) : std::nullopt);
+    return out;
+}
+
+std::optional<Project> Curseforge::project(const std::string& id) {
+    auto project = std::move(look_up({&id, 1}).front());
+    if (!project) return std::nullopt;
+    if (!project->body) {
+        project->body = ask_kindly<std::string>("/mods/" + id + "/description");
+        if (project->body) cache_.write("p-" + id, *project);
+    }
+    return std::move(*project).detail();
+}
+
+std::optional<std::string> Curseforge::changelog(const VersionRef& version) {
+    return ask_kindly<std::string>("/mods/" + http::percent_encode(version.project_id) + "/files/" +
+                                   http::percent_encode(version.version_id) + "/changelog");
+}
+
+}  // namespace packwiz::curseforge

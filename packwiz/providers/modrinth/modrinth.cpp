@@ -1,0 +1,196 @@
+#include "packwiz/providers/modrinth/modrinth.h"
+
+#include "base/services.h"
+#include "base/text.h"
+#include "packwiz/providers/game_versions.h"
+#include "packwiz/request.h"
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+
+namespace packwiz::modrinth {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr std::size_t most_ids = 200;  // in one request: its address stays far below 8,000 characters
+
+Line& line() {
+    static Line line(0ms);
+    return line;
+}
+
+// One id of another form and the service refuses the whole list.
+bool is_id(const std::string& text) {
+    const auto fits = [](unsigned char c) { return c < 0x80 && std::isalnum(c); };
+    return !text.empty() && text.size() <= 10 && std::ranges::all_of(text, fits);
+}
+
+std::string in_list(const std::string& text) { return json::to_text(std::vector{text}); }
+
+}  // namespace
+
+Modrinth::Modrinth(Access access) : access_(std::move(access)), cache_(access_.cache, ".v2.json") {}
+
+http::Response Modrinth::send(std::string_view path, const Query& query, std::string body) {
+    http::Request asked = request(base::service("modrinth") + std::string(path));
+    if (!query.empty()) asked.url += "?" + http::form(query);
+    if (!body.empty()) {
+        asked.method = "POST";
+        asked.headers = {{"Content-Type", "application/json"}};
+        asked.body = std::move(body);
+    }
+    try {
+        return line().send(asked, access_.urgency, access_.stop);
+    } catch (const http::Error& error) { throw NetworkError(error.what()); }
+}
+
+template <class T>
+T Modrinth::ask(std::string_view what, std::string_view path, const Query& query, std::string body) {
+    const http::Response reply = send(path, query, std::move(body));
+    if (!reply.ok()) throw NetworkError(std::string(what) + " -> " + http::reason(reply.status));
+    try {
+        return json::from_text<T>(reply.body);
+    } catch (const json::Error& error) {
+        throw NetworkError(std::string(what) + " -> unreadable reply: " + error.with_path());
+    }
+}
+
+template <class T>
+std::optional<T> Modrinth::ask_kindly(std::string_view path) {
+    try {
+        return ask<T>("", path);
+    } catch (const NetworkError&) { return std::nullopt; }
+}
+
+std::vector<SearchHit> Modrinth::search(const Search& search) {
+    constexpr std::array sorts = {"downloads", "follows", "newest", "updated"};
+    const std::string sort = search.filters.sort.value_or("");
+    auto reply = ask<SearchResponse>("search", "/search",
+                                     {{"query", search.query},
+                                      {"limit", "20"},
+                                      {"offset", std::to_string(search.offset)},
+                                      {"index", std::ranges::count(sorts, sort) ? sort : "relevance"},
+                                      {"facets", build_search_facets(search)}});
+    std::vector<SearchHit> out;
+    for (ApiHit& found : reply.hits) {
+        found.hit.banner_url = std::move(found.featured_gallery);
+        if (!found.hit.banner_url && !found.gallery.empty()) found.hit.banner_url = std::move(found.gallery.front());
+        out.push_back(std::move(found.hit));
+    }
+    return out;
+}
+
+FilterOptions Modrinth::filter_options(const std::string& project_type) {
+    return remembered_options(cache_, project_type, [&] {
+        const auto categories = ask_kindly<std::vector<ApiCategoryTag>>("/tag/category");
+        const auto loaders = ask_kindly<std::vector<ApiLoaderTag>>("/tag/loader");
+        const auto versions = ask_kindly<std::vector<ApiGameVersionTag>>("/tag/game_version");
+
+        FilterOptions out{.sorts = {"relevance", "downloads", "follows", "newest", "updated"},
+                          .supports_environment = true,
+                          .supports_advanced_facets = true};
+        if (categories)
+            for (const ApiCategoryTag& tag : *categories)
+                if (tag.project_type == project_type)
+                    out.categories.push_back(
+                        {tag.name, tag.name, tag.icon.empty() ? std::nullopt : std::optional(tag.icon)});
+        if (loaders)
+            for (const ApiLoaderTag& tag : *loaders)
+                if (std::ranges::count(tag.supported_project_types, project_type)) out.loaders.push_back(tag.name);
+        if (versions)
+            for (const ApiGameVersionTag& tag : *versions)
+                if (tag.version_type == "release") out.game_versions.push_back(tag.version);
+        sort_mc_versions_desc(out.game_versions);
+        for (const char* license : {"MIT", "Apache-2.0", "GPL-3.0-or-later", "LGPL-3.0-or-later", "MPL-2.0",
+                                    "BSD-3-Clause", "Unlicense", "CC0-1.0"})
+            out.licenses.push_back({license, license, std::nullopt});
+        return FetchedOptions{std::move(out), categories && loaders && versions};
+    });
+}
+
+std::vector<ResolvedVersion> Modrinth::list_versions(const std::string& project_id) {
+    return resolve(
+        ask<std::vector<ApiVersion>>("versions", "/project/" + http::percent_encode(project_id) + "/version"));
+}
+
+std::vector<ResolvedVersion> Modrinth::list_versions(const std::string& project_id, const std::string& game_version,
+                                                     const std::optional<std::string>& loader) {
+    Query query = {{"game_versions", in_list(game_version)}};
+    if (loader) query.emplace_back("loaders", in_list(*loader));
+    return resolve(
+        ask<std::vector<ApiVersion>>("versions", "/project/" + http::percent_encode(project_id) + "/version", query));
+}
+
+std::vector<std::optional<ResolvedVersion>> Modrinth::resolve_versions(std::span<const VersionRef> versions) {
+    std::vector<std::string> keys;
+    for (const VersionRef& version : versions) keys.push_back("ver-" + version.version_id);
+    return cache_.read_or_fetch<ResolvedVersion>(keys, most_ids, [&](std::span<const std::size_t> positions) {
+        std::vector<std::string> ids;
+        for (const std::size_t i : positions)
+            if (is_id(versions[i].version_id)) ids.push_back(versions[i].version_id);
+        std::map<std::string, ResolvedVersion> found;
+        if (!ids.empty())
+            for (ResolvedVersion& version :
+                 resolve(ask<std::vector<ApiVersion>>("versions", "/versions", {{"ids", json::to_text(ids)}})))
+                found[version.version_id] = std::move(version);
+        return in_order(found, positions, [&](std::size_t i) { return versions[i].version_id; });
+    });
+}
+
+// An id may be a project's slug.
+std::vector<std::optional<ModrinthProject>> Modrinth::look_up(std::span<const std::string> ids) {
+    return cache_.read_or_fetch<ModrinthProject>({ids.begin(), ids.end()}, most_ids, [&](auto positions) {
+        std::vector<std::string> wanted;
+        for (const std::size_t i : positions) wanted.push_back(ids[i]);
+        std::map<std::string, ModrinthProject> found;
+        try {
+            for (auto& project :
+                 ask<std::vector<ModrinthProject>>("projects", "/projects", {{"ids", json::to_text(wanted)}})) {
+                found[base::lower(project.slug)] = project;
+                found[project.id] = std::move(project);
+            }
+        } catch (const NetworkError&) {}  // then without names and icons
+        return in_order(found, positions,
+                        [&](std::size_t i) { return found.contains(ids[i]) ? ids[i] : base::lower(ids[i]); });
+    });
+}
+
+std::vector<std::optional<Project>> Modrinth::projects(std::span<const std::string> ids) {
+    std::vector<std::optional<Project>> out;
+    for (auto& project : look_up(ids))
+        out.push_back(project ? std::optional(std::move(*project).detail("")) : std::nullopt);
+    return out;
+}
+
+std::optional<Project> Modrinth::project(const std::string& id) {
+    auto project = std::move(look_up({&id, 1}).front());
+    if (!project) return std::nullopt;
+    return std::move(*project).detail(author(id));
+}
+
+std::string Modrinth::author(const std::string& project_id) {
+    const std::string key = "author-" + project_id;
+    if (auto known = cache_.read<std::string>(key)) return *std::move(known);
+    const auto members =
+        ask_kindly<std::vector<TeamMember>>("/project/" + http::percent_encode(project_id) + "/members");
+    if (!members || members->empty()) return {};
+    const auto owner =
+        std::ranges::find_if(*members, [](const TeamMember& m) { return base::ascii_lower(m.role) == "owner"; });
+    const std::string name = (owner == members->end() ? members->front() : *owner).user.username;
+    cache_.write(key, name);
+    return name;
+}
+
+std::optional<std::string> Modrinth::changelog(const VersionRef& version) {
+    auto found = ask_kindly<ApiVersion>("/version/" + http::percent_encode(version.version_id));
+    return found ? std::move(found->changelog) : std::nullopt;
+}
+
+std::map<std::string, HashVersion> Modrinth::versions_of_files(const std::vector<std::string>& sha512) {
+    const std::string body = R"({"algorithm":"sha512","hashes":)" + json::to_text(sha512) + "}";
+    return ask<std::map<std::string, HashVersion>>("version_files", "/version_files", {}, body);
+}
+
+}  // namespace packwiz::modrinth

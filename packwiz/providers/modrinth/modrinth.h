@@ -1,0 +1,49 @@
+#pragma once
+
+#include "packwiz/providers/access.h"
+#include "packwiz/providers/modrinth/api.h"
+
+#include <map>
+#include <string_view>
+
+namespace packwiz::modrinth {
+
+class Modrinth final : public Provider {
+public:
+    explicit Modrinth(Access);
+
+    std::vector<SearchHit> search(const Search&) override;
+    FilterOptions filter_options(const std::string& project_type) override;
+    std::vector<ResolvedVersion> list_versions(const std::string& project_id) override;
+    std::vector<ResolvedVersion> list_versions(const std::string& project_id, const std::string& game_version,
+                                               const std::optional<std::string>& loader) override;
+    std::vector<std::optional<ResolvedVersion>> resolve_versions(std::span<const VersionRef>) override;
+    std::vector<std::optional<Project>> projects(std::span<const std::string> ids) override;
+    std::optional<Project> project(const std::string& id) override;
+    std::optional<std::string> changelog(const VersionRef&) override;
+
+    // The versions that hold the files with these SHA-512 digests; unknown ones are left out.
+    std::map<std::string, HashVersion> versions_of_files(const std::vector<std::string>& sha512);
+
+private:
+    using Query = std::vector<http::Header>;
+
+    http::Response send(std::string_view path, const Query& = {}, std::string body = {});
+    // `what` begins the text of an error.
+    template <class T>
+    T ask(std::string_view what, std::string_view path, const Query& = {}, std::string body = {});
+    template <class T>
+    std::optional<T> ask_kindly(std::string_view path);  // nothing when it fails
+
+    std::vector<std::optional<ModrinthProject>> look_up(std::span<const std::string> ids);
+    std::string author(const std::string& project_id);
+
+    const Access access_;
+    const ReplyCache cache_;
+};
+
+// Which projects a search is about, in Modrinth's form: a list of conditions that all hold, each a list of
+// alternatives.
+std::string build_search_facets(const Search&);
+
+}  // namespace packwiz::modrinth
