@@ -1,5 +1,5 @@
-import { Check } from 'lucide-react'
 import type { KeyboardEvent, MouseEvent, ReactNode } from 'react'
+import { CheckMark } from './Checkbox'
 
 interface Props {
   /** A check box, or one of several choices. */
@@ -36,11 +36,11 @@ export function ChoiceRow({ kind = 'checkbox', chosen, onChoose, disabled, icon,
       onKeyDown={press}
       className="group flex cursor-pointer items-center gap-3 rounded-control border border-edge bg-control px-3 py-2.5 transition-colors hover:bg-ink-700 aria-checked:border-ambrel-500/50 aria-checked:bg-ambrel-500/10 aria-disabled:pointer-events-none aria-disabled:opacity-55"
     >
-      <span
-        className={`grid size-4.5 shrink-0 place-items-center border border-fg/30 text-on-accent group-aria-checked:border-transparent group-aria-checked:bg-ambrel-500 ${kind === 'radio' ? 'rounded-full' : 'rounded-[5px]'}`}
-      >
-        {chosen && (kind === 'radio' ? <span className="size-1.5 rounded-full bg-current" /> : <Check className="size-3.5" strokeWidth={3} />)}
-      </span>
+      {kind === 'checkbox' ? (
+        <CheckMark checked={chosen} />
+      ) : (
+        <span className="size-4.5 shrink-0 rounded-full border border-fg/35 bg-control transition-all group-aria-checked:border-[5px] group-aria-checked:border-ambrel-500 group-aria-checked:bg-on-accent" />
+      )}
       {icon}
       <span className="min-w-0 grow">
         <span className="flex items-center gap-2 text-sm font-medium text-fg">{title}</span>

@@ -3,9 +3,10 @@ import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { PackwizShare } from '../../native/records'
 import { Button } from '../../ui/Button'
+import { Badge } from '../../ui/Chip'
 import { CopyButton } from '../../ui/CopyButton'
 import { Landscape } from '../../ui/Landscape'
-import { ProjectIcon, Tag } from '../browse/ProjectCard'
+import { ProjectIcon } from '../browse/ProjectCard'
 import type { PackRequest } from './flow'
 
 interface Props {
@@ -71,10 +72,10 @@ export function SharedPack({ share, busy, onInstall, onCancel }: Props) {
             </div>
           </div>
           <div className="flex flex-wrap gap-1.5">
-            <Tag>{t('addInstance.share.badge')}</Tag>
-            <Tag>packwiz</Tag>
-            {share.unsup && <Tag>{t('addInstance.share.unsup')}</Tag>}
-            {memory && <Tag>{memory}</Tag>}
+            <Badge>{t('addInstance.share.badge')}</Badge>
+            <Badge>packwiz</Badge>
+            {share.unsup && <Badge>{t('addInstance.share.unsup')}</Badge>}
+            {memory && <Badge>{memory}</Badge>}
           </div>
           {share.description && <p className="selectable text-soft whitespace-pre-line">{share.description}</p>}
           {share.jvm_args && share.jvm_args.length > 0 && (

@@ -1,9 +1,10 @@
 import { Check, Download, Package, Plus } from 'lucide-react'
-import { useState, type ReactNode } from 'react'
+import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { SearchHit } from '../../native/records'
 import { sourceLabel } from '../../native/links'
 import { Spinner } from '../../ui/Button'
+import { Badge } from '../../ui/Chip'
 import { Landscape } from '../../ui/Landscape'
 import { placeAccent } from './accents'
 import { ageOf, hitKey, shortNumber } from './browse'
@@ -19,17 +20,8 @@ export interface ProjectCardProps {
 }
 
 export const SourceBadge = ({ source }: { source: string }) => (
-  <span
-    style={placeAccent(source)}
-    className="own-accent shrink-0 rounded-full bg-ambrel-500/15 px-2 text-2xs leading-4.5 font-medium text-accent"
-  >
-    {sourceLabel(source)}
-  </span>
-)
-
-export const Tag = ({ children }: { children: ReactNode }) => (
-  <span className="inline-flex shrink-0 items-center gap-1 rounded-full bg-fg/8 px-2 text-2xs leading-4.5 font-medium text-soft [&>svg]:size-3">
-    {children}
+  <span style={placeAccent(source)} className="own-accent inline-flex shrink-0">
+    <Badge tone="accent">{sourceLabel(source)}</Badge>
   </span>
 )
 
@@ -71,7 +63,7 @@ export function ProjectTile(props: ProjectCardProps) {
       <OpenArea {...props} />
       <div className="relative aspect-video shrink-0 bg-ink-950">
         <Picture hit={hit} />
-        <div className="absolute top-2 right-2 flex gap-1 *:bg-black/60 *:text-white">
+        <div className="absolute top-2 right-2 flex gap-1 *:bg-black/65 *:text-white">
           <Tags {...props} />
         </div>
       </div>
@@ -132,8 +124,8 @@ function Tags({ hit, installed, featured, showSource }: ProjectCardProps) {
   return (
     <>
       {showSource && <SourceBadge source={hit.source} />}
-      {installed && <Tag>{t('versionList.installed')}</Tag>}
-      {featured && <Tag>{t('instances.featured')}</Tag>}
+      {installed && <Badge>{t('versionList.installed')}</Badge>}
+      {featured && <Badge>{t('instances.featured')}</Badge>}
     </>
   )
 }

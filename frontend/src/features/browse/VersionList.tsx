@@ -5,9 +5,9 @@ import type { ContentVersion } from '../../native/records'
 import { call } from '../../native/transport'
 import { useNative } from '../../state/useNative'
 import { Button, Spinner } from '../../ui/Button'
+import { Badge } from '../../ui/Chip'
 import { Collapsible, Skeleton } from '../../ui/layout'
 import { MarkdownText } from '../../ui/MarkdownText'
-import { Tag } from './ProjectCard'
 
 interface Project {
   /** Empty when no instance is meant. */
@@ -69,7 +69,7 @@ export function VersionList(props: Props) {
                 <span className="min-w-0">
                   <span className="flex items-center gap-2">
                     <span className="truncate font-mono text-sm text-fg">{version.version_number}</span>
-                    {showLatestBadge && index === 0 && <Tag>{t('addContent.latest')}</Tag>}
+                    {showLatestBadge && index === 0 && <Badge>{t('addContent.latest')}</Badge>}
                   </span>
                   <span className="block truncate text-2xs text-muted">{describe(version)}</span>
                 </span>

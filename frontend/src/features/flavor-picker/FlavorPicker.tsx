@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { FlavorGroup } from '../../native/records'
 import { BackButton, Button } from '../../ui/Button'
+import { Badge } from '../../ui/Chip'
 import { ChoiceRow } from '../../ui/ChoiceRow'
 import { MarkdownText } from '../../ui/MarkdownText'
 import { StepFrame } from '../../ui/StepFrame'
@@ -102,6 +103,4 @@ function Group({ group, chosen, busy, onChoose }: GroupProps) {
 
 /** Says of a part that it is for one side of the game alone. */
 export const SideBadge = ({ side }: { side: string }) =>
-  side && side !== 'both' ? (
-    <span className="shrink-0 rounded-full bg-fg/8 px-2 text-2xs leading-4.5 font-medium text-muted">{side}</span>
-  ) : null
+  side && side !== 'both' ? <Badge>{side}</Badge> : null
