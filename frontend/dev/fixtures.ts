@@ -125,6 +125,22 @@ export const instances: Instance[] = [
   instance({ id: 'castle', name: 'The castle by the river that never ends', icon: 'builtin:crown', folder_id: 'f1' }),
   instance({ id: 'farm', name: 'Farm life', icon: 'builtin:heart', loader: 'quilt', folder_id: 'f1', tags: ['coop'] }),
   instance({ id: 'beta', name: 'Beta memories', loader: 'vanilla', minecraft_version: 'b1.7.3', folder_id: 'f2' }),
+  instance({
+    id: 'lanterns',
+    name: 'Lanterns & Ledgers',
+    icon: 'builtin:star',
+    pack: { kind: 'packwiz', url: 'https://packs.example.org/lanterns/main/pack.toml', unsup: true },
+    modpack_locked: false,
+    shared_by: 'Juniper',
+    pinned_settings: ['modpack_actions', 'branch', 'flavors'],
+  }),
+  instance({
+    id: 'depths',
+    name: 'Hollow Depths',
+    icon: 'builtin:gem',
+    pack: { kind: 'curseforge', project_id: '41822', file_id: 'v12' },
+    optional_mods: ['2:1'],
+  }),
   instance({ id: 'hardcore', name: 'Hardcore', icon: 'builtin:sword', loader: 'forge', minecraft_version: '1.12.2' }),
 ]
 

@@ -14,7 +14,8 @@ import { dropProgress, join, leave, setProgress, useOperations } from '../state/
 import { flushSettings, getSettings } from '../state/settings'
 import { pushToast, removeToast } from '../state/toasts'
 import { showError } from '../state/ui'
-import { closeAddInstance, openLog, showInstance } from './dialogs'
+import { openLog } from './dialogs'
+import { closeAddInstance, showInstance } from './packDialogs'
 import { say, sayError } from './say'
 import { openShare, runCommandLine } from './startupInput'
 
@@ -66,6 +67,14 @@ function endMaintenance(id: string) {
   dropProgress(id)
 }
 
+/** Work on a pack also ends well when some files were out of reach, which must not pass for success. */
+async function praise(id: string, success: string) {
+  const status = await call('modpack_status', { instanceId: id }).catch(() => null)
+  const count = status?.failed.length ?? 0
+  if (count === 0) return pushToast(success, 'success')
+  pushToast(say('page.modpackIncomplete', { name: findInstance(id)?.name ?? status!.name, count }), 'error')
+}
+
 /** What the page does about each event of the native side. Handlers look at the state of that moment. */
 export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void } = {
   'launch://progress': report => {
@@ -88,7 +97,7 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
     endMaintenance(id)
     if (error && isSelected(id)) showError(error)
     if (error) pushToast(say('page.modpackUpdateFailed'), 'error')
-    else if (!cancelled) pushToast(say('page.modpackUpToDate'), 'success')
+    else if (!cancelled) void praise(id, say('page.modpackUpToDate'))
     if (isSelected(id)) void refreshModStatus()
     refreshInstances().catch(ignore)
   },
@@ -115,7 +124,7 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
       showError(error)
       pushToast(say('page.modpackInstallFailed'), 'error')
     } else if (cancelled) pushToast(say('page.installCancelled'))
-    else if (instance) pushToast(say('page.installedInstance', { name: instance.name }), 'success')
+    else if (instance) void praise(instance.id, say('page.installedInstance', { name: instance.name }))
 
     if (cancelled && id && install.deleteAfterCancel) await deleteInstance(id).catch(ignore)
     else await refreshInstances().catch(ignore)

@@ -1,12 +1,18 @@
+import { useEffect, useRef } from 'react'
 import { PlayView } from '../features/play/PlayView' // the first view of nearly every start
-import { errorText } from '../native/transport'
+import type { Instance } from '../native/records'
+import { call, errorText } from '../native/transport'
 import { activeAccount, useAccounts } from '../state/accounts'
 import { deleteInstance, patchInstance, useInstances } from '../state/instances'
 import { cancelOperation, isInUse, launchInstance, stopGame, useOperations } from '../state/operations'
+import { workOnPack } from '../state/packs'
 import { patchSettings, useSettings } from '../state/settings'
 import { openInstanceSettings, showError, showView, useUi } from '../state/ui'
-import { openAccounts, openAddInstance, showInstance } from './dialogs'
+import { useNative } from '../state/useNative'
+import { PackDropZone } from '../ui/fileDrop'
+import { openAccounts } from './dialogs'
 import { later } from './later'
+import { openAddInstance, openPackUpdate, playInstance, showInstance } from './packDialogs'
 
 const InstancesView = later(async () => (await import('../features/instances/InstancesView')).InstancesView)
 const InstanceSettingsView = later(
@@ -27,30 +33,32 @@ export function InstancesPage() {
   const accountName = useAccounts(state => activeAccount(state.accounts)?.username ?? null)
   const settings = useSettings(state => state.settings)
   return (
-    <InstancesView
-      instances={instances}
-      showFeatured={settings?.show_featured ?? true}
-      folders={settings?.instance_folders ?? []}
-      selectedId={selectedId}
-      runningIds={running}
-      maintainingIds={maintaining}
-      workingIds={working}
-      installingId={installingId}
-      accountName={accountName}
-      onSaveFolders={instance_folders => patchSettings({ instance_folders })}
-      onSaveInstance={patchInstance}
-      onSelect={showInstance}
-      onOpenSettings={openInstanceSettings}
-      onAdd={() => openAddInstance()}
-      onAddAccount={openAccounts}
-      onPlay={id => void launchInstance(id)}
-      onDelete={id => void deleteInstance(id).catch(report)}
-    />
+    <PackDropZone onPack={file => openAddInstance({ file })} className="h-full">
+      <InstancesView
+        instances={instances}
+        showFeatured={settings?.show_featured ?? true}
+        folders={settings?.instance_folders ?? []}
+        selectedId={selectedId}
+        runningIds={running}
+        maintainingIds={maintaining}
+        workingIds={working}
+        installingId={installingId}
+        accountName={accountName}
+        onSaveFolders={instance_folders => patchSettings({ instance_folders })}
+        onSaveInstance={patchInstance}
+        onSelect={showInstance}
+        onOpenSettings={openInstanceSettings}
+        onAdd={() => openAddInstance()}
+        onAddAccount={openAccounts}
+        onPlay={id => void launchInstance(id)}
+        onDelete={id => void deleteInstance(id).catch(report)}
+      />
+    </PackDropZone>
   )
 }
 
 export function PlayPage() {
-  const { instances, selectedId } = useInstances()
+  const { instances, selectedId, modStatus } = useInstances()
   const { working, maintaining, running, stopped, progress } = useOperations()
   const { accounts } = useAccounts(state => state.accounts)
   const settings = useSettings(state => state.settings)
@@ -65,10 +73,11 @@ export function PlayPage() {
       running={running.has(id)}
       stopping={stopped.has(id)}
       progress={progress[id] ?? null}
+      packStatus={modStatus}
       canPlay={accounts.length > 0}
       settings={settings}
       overrideAccount={accounts.find(account => account.id === instance.account_override)?.username ?? null}
-      onPlay={quickPlay => void launchInstance(id, quickPlay)}
+      onPlay={quickPlay => playInstance(id, quickPlay)}
       onStop={() => stopGame(id)}
       onCancel={() => void cancelOperation(id)}
       onSignIn={openAccounts}
@@ -78,6 +87,19 @@ export function PlayPage() {
   )
 }
 
+/** Asked again after each work on the pack. */
+function usePackStatus(instance: Instance | undefined, busy: boolean) {
+  const instanceId = instance && instance.pack.kind !== 'none' ? instance.id : null
+  const status = useNative(instanceId && `modpack-status:${instanceId}`, () => call('modpack_status', { instanceId: instanceId! }))
+  const { reload } = status
+  const wasBusy = useRef(busy)
+  useEffect(() => {
+    if (wasBusy.current && !busy) void reload()
+    wasBusy.current = busy
+  }, [busy, reload])
+  return status
+}
+
 export function InstanceSettingsPage() {
   const id = useUi(ui => ui.settingsInstanceId)
   const instances = useInstances(state => state.instances)
@@ -85,6 +107,9 @@ export function InstanceSettingsPage() {
   const settings = useSettings(state => state.settings)
   const inUse = useOperations(all => id !== null && isInUse(all, id))
   const instance = instances.find(one => one.id === id)
+  const busy = useOperations(state => id !== null && state.maintaining.has(id))
+  const progress = useOperations(state => (id !== null && state.progress[id]) || null)
+  const status = usePackStatus(instance, busy)
   if (!instance || !settings) return null
   return (
     <InstanceSettingsView
@@ -93,6 +118,16 @@ export function InstanceSettingsPage() {
       settings={settings}
       accounts={accounts}
       inUse={inUse}
+      modpack={{
+        status: status.value ?? null,
+        busy,
+        progress,
+        onCheckUpdates: async () => {
+          await status.reload()
+          await workOnPack(instance.id, 'sync_modpack')
+        },
+        onUpdate: versionId => openPackUpdate(instance, versionId),
+      }}
       onBack={() => showView('instances')}
       onSaveInstance={fields => patchInstance(instance.id, fields)}
       onDelete={async () => {

@@ -2,7 +2,7 @@ import type { PendingStartup } from '../native/records'
 import { call, errorText } from '../native/transport'
 import { pushToast } from '../state/toasts'
 import { showError } from '../state/ui'
-import { openAddInstance } from './dialogs'
+import { openAddInstance } from './packDialogs'
 
 /** Runs a command line given to a start of the launcher, or opens a "vornick:" link given in its place. */
 export function runCommandLine(line: string) {

@@ -24,6 +24,7 @@ import screenshots from '../locales/en/screenshots.json'
 import serverCard from '../locales/en/serverCard.json'
 import servers from '../locales/en/servers.json'
 import settings from '../locales/en/settings.json'
+import share from '../locales/en/share.json'
 import sidebar from '../locales/en/sidebar.json'
 import theme from '../locales/en/theme.json'
 import titleBar from '../locales/en/titleBar.json'
@@ -57,6 +58,7 @@ export const english = {
   serverCard,
   servers,
   settings,
+  share,
   sidebar,
   theme,
   titleBar,

@@ -10,7 +10,6 @@ export const { packwizWiki, unsupWiki } = __SERVICES__
 
 /** What this build of the launcher can do: settings for the rest do not show. */
 export const { hasDiscord, hasFeaturedPacks } = __SERVICES__
-export const hasModpacks: boolean = false // cannot be installed yet
 
 /** Opens the address in the system's browser. */
 export const openExternal = (url: string) => call('open_url', { url })

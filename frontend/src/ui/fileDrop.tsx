@@ -1,5 +1,5 @@
 import { FileDown } from 'lucide-react'
-import { useState, type DragEvent } from 'react'
+import { useState, type DragEvent, type ReactNode } from 'react'
 import { useTranslate } from '../i18n/TranslationScope'
 
 const carriesFiles = ({ dataTransfer }: DragEvent) =>
@@ -30,16 +30,33 @@ export function useFileDrop(active: boolean, onDrop: (files: File[]) => void) {
   }
 }
 
-/** Lies over a place while pack files hover there. */
-export function PackDropOverlay() {
+interface ZoneProps {
+  active?: boolean
+  onPack: (file: File) => void
+  /** Files were dropped, and none can be a pack. */
+  onOther?: () => void
+  className?: string
+  children: ReactNode
+}
+
+/** A place on which pack files can be dropped. It says so while some hover there. */
+export function PackDropZone({ active = true, onPack, onOther, className = '', children }: ZoneProps) {
   const t = useTranslate()
+  const { over, ...target } = useFileDrop(active, files => {
+    const pack = files.find(({ name }) => /\.(zip|mrpack)$/i.test(name))
+    if (pack) onPack(pack)
+    else onOther?.()
+  })
   return (
-    <div className="fade-in pointer-events-none absolute inset-2 z-10 grid place-content-center justify-items-center gap-1 rounded-card border-2 border-dashed border-ambrel-500 bg-ink-900/90">
-      <FileDown className="mb-2 size-9 text-accent" />
-      <p className="text-lg font-semibold text-fg">{t('addInstance.dropToImport')}</p>
-      <p className="text-xs text-muted">{t('addInstance.dropHint')}</p>
+    <div className={`relative ${className}`} {...target}>
+      {children}
+      {over && (
+        <div className="fade-in pointer-events-none absolute inset-2 z-10 grid place-content-center justify-items-center gap-1 rounded-card border-2 border-dashed border-ambrel-500 bg-ink-900/90">
+          <FileDown className="mb-2 size-9 text-accent" />
+          <p className="text-lg font-semibold text-fg">{t('addInstance.dropToImport')}</p>
+          <p className="text-xs text-muted">{t('addInstance.dropHint')}</p>
+        </div>
+      )}
     </div>
   )
 }
-
-export const findPack = (files: readonly File[]) => files.find(({ name }) => /\.(zip|mrpack)$/i.test(name))

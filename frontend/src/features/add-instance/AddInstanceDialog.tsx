@@ -4,24 +4,20 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { pickModpackFile } from '../../native/files'
 import type { PackwizShare } from '../../native/records'
 import { errorText } from '../../native/transport'
-import { ConfirmDialog, Dialog } from '../../ui/Dialog'
-import { findPack, PackDropOverlay, useFileDrop } from '../../ui/fileDrop'
-import { useLayer } from '../../ui/layers'
+import { Dialog } from '../../ui/Dialog'
+import { PackDropZone } from '../../ui/fileDrop'
 import { SegmentedControl } from '../../ui/SegmentedControl'
 import { placeAccent } from '../browse/accents'
-import { FlavorPicker } from '../flavor-picker/FlavorPicker'
 import { CustomTab } from './CustomTab'
-import type { FlowEvent, PackFile, Step, Tab } from './flow'
+import type { FlowEvent, PackFile, Tab } from './flow'
 import { ImportTab } from './ImportTab'
-import { ManualDownloads } from './ManualDownloads'
 import { ModpackBrowser, type Featured } from './ModpackBrowser'
-import { OptionalParts } from './OptionalParts'
 import { PackwizTab } from './PackwizTab'
-import { PreflightFailure, PreflightProgress } from './PreflightProgress'
-import { nameOf, SharedPack } from './SharedPack'
+import { SharedPack } from './SharedPack'
+import { ConfirmCancel, StepScreen, type DownloadFolders } from './StepScreen'
 import { useFlow, type FlowActions } from './useFlow'
 
-export interface AddInstanceDialogProps extends FlowActions {
+export interface AddInstanceDialogProps extends FlowActions, DownloadFolders {
   startTab?: Tab
   /** Offers nothing but the import from other launchers. */
   importOnly?: boolean
@@ -32,9 +28,6 @@ export interface AddInstanceDialogProps extends FlowActions {
   /** A modpack is being installed, also one of an earlier dialog. */
   installing: boolean
   featured: Featured
-  /** Where to look for files that were downloaded by hand. */
-  downloadFolders: string[]
-  onDownloadFoldersChange: (folders: string[]) => void
 }
 
 const tabs: Tab[] = ['custom', 'modrinth', 'curseforge', 'packwiz', 'import']
@@ -46,11 +39,6 @@ export function AddInstanceDialog(props: AddInstanceDialogProps) {
   const { flow, send } = useFlow(importOnly ? 'import' : startTab, { ...props, onClose: () => setLeaving(true) })
   const { tab, step } = flow
   const choosing = step.kind === 'choosing'
-  const { over, ...dropTarget } = useFileDrop(choosing && !importOnly, files => {
-    const pack = findPack(files)
-    if (pack) send({ type: 'file', file: pack })
-    else props.onError(t('addInstance.dropUnsupported'))
-  })
   const take = useEffectEvent(send)
   useEffect(() => {
     if (file) take({ type: 'file', file })
@@ -84,32 +72,23 @@ export function AddInstanceDialog(props: AddInstanceDialogProps) {
       onClose={onClose}
       onDismiss={(_, way) => send({ type: way === 'button' ? 'close' : way })}
     >
-      <div className="relative flex min-h-0 grow flex-col" {...dropTarget}>
-        <div className="relative min-h-0 grow">
-          {/* It stays below the steps, so that a step back finds it as it was. */}
-          <div inert={!choosing} className={`h-full ${choosing ? '' : 'invisible'}`}>
-            <Start {...props} tab={tab} busy={installing || !choosing} send={send} onClose={() => setLeaving(true)} />
-          </div>
-          {!choosing && (
-            <div className="absolute inset-0">
-              <StepScreen {...props} step={step} send={send} />
-            </div>
-          )}
+      <PackDropZone
+        active={choosing && !importOnly}
+        onPack={pack => send({ type: 'file', file: pack })}
+        onOther={() => props.onError(t('addInstance.dropUnsupported'))}
+        className="min-h-0 grow"
+      >
+        {/* It stays below the steps, so that a step back finds it as it was. */}
+        <div inert={!choosing} className={`h-full ${choosing ? '' : 'invisible'}`}>
+          <Start {...props} tab={tab} busy={installing || !choosing} send={send} onClose={() => setLeaving(true)} />
         </div>
-        {over && <PackDropOverlay />}
-      </div>
-      {flow.confirming && (
-        <ConfirmDialog
-          title={t('addInstance.cancelDownload.title')}
-          cancel={t('addInstance.cancelDownload.keep')}
-          confirm={t('addInstance.cancelDownload.confirm')}
-          danger
-          onConfirm={() => send({ type: 'cancel' })}
-          onClose={() => send({ type: 'keep' })}
-        >
-          {t('addInstance.cancelDownload.body')}
-        </ConfirmDialog>
-      )}
+        {!choosing && (
+          <div className="absolute inset-0">
+            <StepScreen {...props} step={step} send={send} />
+          </div>
+        )}
+      </PackDropZone>
+      {flow.confirming && <ConfirmCancel send={send} />}
     </Dialog>
   )
 }
@@ -155,45 +134,4 @@ function Start({ tab, share, busy, send, featured, onCreated, onError, onClose }
       onUpload={() => void upload()}
     />
   )
-}
-
-interface StepProps extends AddInstanceDialogProps {
-  step: Exclude<Step, { kind: 'choosing' }>
-  send: Send
-}
-
-/** What stands between a chosen pack and its instance. */
-function StepScreen({ step, send, downloadFolders, onDownloadFoldersChange }: StepProps) {
-  const t = useTranslate()
-  useLayer(true, () => send({ type: 'escape' })) // before what lies below, such as an opened project
-  const back = () => send({ type: 'back' })
-  if (step.kind === 'recognizing')
-    return <PreflightProgress title={step.file.name} progress={null} message={t('addInstance.detectingPack')} />
-  const { request } = step
-  const title = request.name.trim() || (request.kind === 'packwiz' ? nameOf({ name: null, pack_url: request.url }) : '') || t('addInstance.modpackFallback')
-  switch (step.kind) {
-    case 'inspecting':
-      return <PreflightProgress title={title} progress={step.progress} />
-    case 'installing':
-      return <PreflightProgress title={title} progress={null} />
-    case 'failed':
-      return <PreflightFailure error={step.error} onRetry={() => send({ type: 'retry' })} onBack={back} />
-    case 'flavors':
-      return <FlavorPicker title={title} groups={step.groups} onBack={back} onConfirm={ids => send({ type: 'chosen', ids })} />
-    case 'optional':
-      return (
-        <OptionalParts title={title} components={step.components} onBack={back} onConfirm={ids => send({ type: 'chosen', ids })} />
-      )
-    case 'blocked':
-      return (
-        <ManualDownloads
-          title={title}
-          files={step.files}
-          folders={downloadFolders}
-          onFoldersChange={onDownloadFoldersChange}
-          onBack={back}
-          onConfirm={manual => send({ type: 'downloaded', manual })}
-        />
-      )
-  }
 }

@@ -5,8 +5,8 @@ import type { OptionalComponent } from '../../native/records'
 import { BackButton, Button } from '../../ui/Button'
 import { ChoiceRow } from '../../ui/ChoiceRow'
 import { StepFrame } from '../../ui/StepFrame'
-import { SideBadge } from '../flavor-picker/FlavorPicker'
-import { byName } from '../flavor-picker/flavors'
+import { SideBadge } from '../pack-source/FlavorPicker'
+import { byName } from '../pack-source/flavors'
 
 interface Props {
   title: string

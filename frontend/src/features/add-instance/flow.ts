@@ -1,10 +1,11 @@
-import type { BlockedFile, FlavorGroup, OptionalComponent, PackInstallMeta, PreflightProgress } from '../../native/records'
+import type { BlockedFile, FlavorGroup, Instance, OptionalComponent, PackInstallMeta, PreflightProgress } from '../../native/records'
 
 export type Tab = 'custom' | 'modrinth' | 'curseforge' | 'packwiz' | 'import'
 
-/** A pack that the user wants as an instance. */
+/** A pack that the user wants as an instance, or another version of the one that an instance has. */
 export type PackRequest =
   | { kind: 'modpack'; source: string; projectId: string; versionId: string; name: string }
+  | { kind: 'update'; source: string; projectId: string; versionId: string; name: string; instance: Instance }
   | { kind: 'file'; source: string; path: string; name: string }
   | { kind: 'packwiz'; url: string; name: string; unsup: boolean; publicKey: string | null; meta: PackInstallMeta | null }
 
@@ -152,7 +153,7 @@ function begin(flow: Flow, step: Step, effect: (number: number) => Effect): Resu
   return [{ ...flow, number, step, confirming: false }, effect(number)]
 }
 
-const usesPreflight = (request: PackRequest) => request.kind === 'modpack'
+const usesPreflight = (request: PackRequest) => request.kind === 'modpack' || request.kind === 'update'
 
 function inspect(flow: Flow, request: PackRequest): Result {
   const { confirming } = flow

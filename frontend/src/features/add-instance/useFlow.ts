@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import type { Instance } from '../../native/records'
+import type { BlockedFile, Instance } from '../../native/records'
 import { call, errorText, on } from '../../native/transport'
 import { advance, startFlow, type Effect, type FlowEvent, type ManualFiles, type PackFile, type PackRequest, type Tab } from './flow'
 
 export interface FlowActions {
   onCreated: (instance: Instance) => void
-  /** Starts the install of a modpack, which reports by events. */
+  /** Starts an install or an update, which reports by events. */
   onInstall: (request: Exclude<PackRequest, { kind: 'packwiz' }>, optional: string[], manualMods: ManualFiles) => void
   onClose: () => void
   onError: (text: string) => void
@@ -62,9 +62,10 @@ async function recognize(file: PackFile): Promise<{ tab: Tab; request: PackReque
 }
 
 async function inspect(request: PackRequest) {
-  if (request.kind === 'modpack') {
+  if (request.kind === 'modpack' || request.kind === 'update') {
     const { source, projectId, versionId } = request
-    return call('preflight_modpack', { source, projectId, versionId })
+    const found = await call('preflight_modpack', { source, projectId, versionId })
+    return request.kind === 'update' ? { optional: [], blocked: await missingOf(request.instance, found.blocked) } : found
   }
   if (request.kind === 'file') return call('preflight_modpack_file', { filePath: request.path, source: request.source })
   const { url } = request
@@ -82,3 +83,13 @@ const create = ({ name, url, unsup, publicKey, meta }: Extract<PackRequest, { ki
     flavors: unsup ? chosen : [],
     publicKey: unsup ? publicKey : null,
   })
+
+/** The files that an update has to ask for: of parts that the player has, and not there already. */
+async function missingOf({ id, optional_mods }: Instance, blocked: BlockedFile[]) {
+  const present = await call('list_mods', { instanceId: id }).catch(() => [])
+  const chosen = new Set(optional_mods.map(part => part.split(':')[0])) // the rest names a file of the old version
+  return blocked
+    .filter(file => file.required || chosen.has(file.project_id))
+    .filter(file => !present.some(mod => mod.project_id === file.project_id && mod.version_id === file.file_id))
+    .map(file => ({ ...file, required: true }))
+}

@@ -3,11 +3,12 @@ import { expect, test, vi } from 'vitest'
 import { accounts, instance, settings } from '../../../dev/fixtures'
 import { stubNative } from '../../../dev/stubNative'
 import { control, enter, press, showPage } from '../../../dev/testPage'
-import type { Instance } from '../../native/records'
+import type { ContentVersion, Instance } from '../../native/records'
 import { patchInstance, receiveInstances, useInstances } from '../../state/instances'
 import { InstanceSettingsView } from './InstanceSettingsView'
 
 const onError = vi.fn()
+const onUpdate = vi.fn()
 const now = () => useInstances.getState().instances[0]!
 
 const Page = () => (
@@ -16,6 +17,7 @@ const Page = () => (
     settings={settings}
     accounts={accounts}
     inUse={false}
+    modpack={{ status: null, busy: false, progress: null, onCheckUpdates: async () => {}, onUpdate }}
     onBack={() => {}}
     onSaveInstance={fields => patchInstance(now().id, fields)}
     onDelete={() => Promise.reject('the game is running')}
@@ -24,10 +26,12 @@ const Page = () => (
 )
 
 let opened = 0
+let versions: ContentVersion[] = []
 
 function open(stored: Partial<Instance> = {}) {
   stubNative({
     update_instance: () => null,
+    modpack_versions: () => versions,
     list_worlds: () => [],
     list_servers: () => [{ name: '', ip: 'play.example.org' }],
     minecraft_versions: () => [{ id: '1.21.1', kind: 'release' }],
@@ -104,4 +108,30 @@ test('deleting asks first and says why it failed', async () => {
   await press('Confirm delete')
   expect(onError).toHaveBeenCalledWith('the game is running')
   control('Delete instance')
+})
+
+const packwiz = { kind: 'packwiz', url: 'https://example.org/pack.toml', unsup: true } as const
+test.each<[string, Partial<Instance>, string[], string[]]>([
+  ['a locked pack', { pack: packwiz }, ['Unlock the modpack to switch branches.', 'Change flavors', 'Repair modpack'], ['Switch branch']],
+  ['an unlocked pack', { pack: packwiz, modpack_locked: false }, ['Switch branch', 'Lock modpack'], ['fixed for featured']],
+  ['a featured pack', { pack: packwiz, featured: true }, ['fixed for featured packs', 'Check for updates'], ['Switch branch']],
+  ['a pack that is shared from here', { pack: packwiz, share: {} as never }, ['Shared pack you host'], ['Lock modpack', 'Change flavors']],
+  ['a pack of a file', { pack: { kind: 'modrinth', project_id: null, version_id: 'v1' } }, ['Lock modpack'], ['Verify', 'Check for updates', 'View on']],
+  ['no pack', {}, [], ['Lock modpack']],
+])('what can be done with %s', async (_, stored, offered, missing) => {
+  await open(stored)
+  for (const text of offered) expect(document.body.textContent).toContain(text)
+  for (const text of missing) expect(document.body.textContent).not.toContain(text)
+})
+
+test('another version of a modpack is chosen from its list, except for the present one', async () => {
+  const version = (version_id: string) => ({ version_id, version_number: `no. ${version_id}`, game_versions: [], loaders: [] })
+  versions = [version('v2'), version('v1')]
+  await open({ pack: { kind: 'modrinth', project_id: 'p', version_id: 'v1' } })
+  await press('Change / update version')
+  expect(document.body.textContent).toContain('no. v1Installed')
+  await press('Switch')
+  expect(onUpdate).toHaveBeenCalledExactlyOnceWith('v2')
+  await press('Verify & repair')
+  expect(onUpdate).toHaveBeenLastCalledWith(null)
 })

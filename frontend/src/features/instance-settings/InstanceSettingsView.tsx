@@ -1,7 +1,6 @@
 import { Trash2 } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Account, Instance, LauncherSettings } from '../../native/records'
-import { hasModpacks } from '../../native/links'
 import { errorText } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
 import { BackButton } from '../../ui/Button'
@@ -15,6 +14,7 @@ import { DetailsCard, NameField } from './DetailsCard'
 import { FeedsCard } from './FeedsCard'
 import { CommandsCard, GameWindowCard, MemoryCard } from './GameCards'
 import { JavaCard, JvmCard } from './JavaCards'
+import { ModpackCard, type ModpackCardProps } from './ModpackCard'
 import { QuickSettingsCard } from './QuickSettingsCard'
 import { VersionCard } from './VersionCard'
 
@@ -24,6 +24,8 @@ export interface InstanceSettingsViewProps {
   accounts: Account[]
   /** Whether its files are in use: by its game, or by something that changes them. */
   inUse: boolean
+  /** What the modpack of the instance is doing, and what can be done with it. */
+  modpack: Omit<ModpackCardProps, 'instance' | 'onError'>
   onBack: () => void
   /** Answers whether it was saved. */
   onSaveInstance: (fields: Partial<Instance>) => Promise<boolean>
@@ -36,7 +38,7 @@ export interface InstanceSettingsViewProps {
 export type CardProps = Pick<InstanceSettingsViewProps, 'instance' | 'settings' | 'onSaveInstance'>
 
 export function InstanceSettingsView(props: InstanceSettingsViewProps) {
-  const { instance, settings, accounts, onBack, onSaveInstance, onDelete, onError } = props
+  const { instance, settings, accounts, modpack, onBack, onSaveInstance, onDelete, onError } = props
   const t = useTranslate()
   const joinTargets = useJoinTargets(instance.id)
   const card = { instance, settings, onSaveInstance }
@@ -56,6 +58,7 @@ export function InstanceSettingsView(props: InstanceSettingsViewProps) {
       <TwoColumnLayout>
         <DetailsCard {...card} />
         {(pack.kind === 'none' || !instance.modpack_locked) && <VersionCard {...card} />}
+        {pack.kind !== 'none' && <ModpackCard {...modpack} instance={instance} onError={onError} />}
         <AccountCard {...card} accounts={accounts} />
         {(joinTargets.known || instance.auto_join) && <AutoJoinCard {...card} targets={joinTargets} />}
         <MemoryCard {...card} />
@@ -65,7 +68,7 @@ export function InstanceSettingsView(props: InstanceSettingsViewProps) {
         <GameWindowCard {...card} />
         <CommandsCard {...card} />
         {!featured && <BrandingCard {...card} />}
-        {hasModpacks && (featured || pack.kind === 'packwiz') && <FeedsCard {...card} />}
+        {(featured || pack.kind === 'packwiz') && <FeedsCard {...card} />}
         {!featured && <DangerCard inUse={props.inUse} onDelete={onDelete} onError={onError} />}
       </TwoColumnLayout>
     </View>

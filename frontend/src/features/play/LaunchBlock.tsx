@@ -6,6 +6,7 @@ import type { LaunchProgress, LaunchStage } from '../../native/records'
 import { percentage } from '../../state/operations'
 import { Button, IconButton } from '../../ui/Button'
 import { ProgressBar } from '../../ui/ProgressBar'
+import { packWork } from './packState'
 import type { PlayViewProps } from './PlayView'
 
 const stages: Record<LaunchStage, TextKey> = {
@@ -19,6 +20,8 @@ const stages: Record<LaunchStage, TextKey> = {
   launching: 'play.stage.launching',
   running: 'play.stage.running',
 }
+
+const actions = { install: 'play.install', update: 'play.update', join: 'play.playJoin', play: 'play.play' } as const
 
 /**
  * The big button, and how far a launch has come. The place beside the button is there from the start, so that nothing
@@ -75,7 +78,7 @@ function Progress({ progress, onCancel }: ProgressProps) {
 
 /** Plays, then says what happens. While the game runs, it offers to stop it once it is pointed at. */
 function MainButton(props: PlayViewProps) {
-  const { instance, busy, running, stopping, canPlay, onPlay, onStop } = props
+  const { instance, packStatus, busy, running, stopping, canPlay, onPlay, onStop } = props
   const t = useTranslate()
   const [offersStop, setOffersStop] = useState(false)
   const point = () => setOffersStop(running)
@@ -101,7 +104,7 @@ function MainButton(props: PlayViewProps) {
           disabled={!canPlay}
           onClick={() => onPlay(instance.auto_join)}
         >
-          {busy ? `${t('play.preparing')}…` : t(instance.auto_join ? 'play.playJoin' : 'play.play')}
+          {busy ? `${t('play.preparing')}…` : t(actions[packWork(instance, packStatus) ?? (instance.auto_join ? 'join' : 'play')])}
         </Button>
       )}
     </span>

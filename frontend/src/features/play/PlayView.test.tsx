@@ -2,7 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { instance, settings } from '../../../dev/fixtures'
 import { stubNative } from '../../../dev/stubNative'
 import { enter, press, showPage } from '../../../dev/testPage'
-import type { Instance } from '../../native/records'
+import type { Instance, ModpackStatus } from '../../native/records'
+import { failureSummary } from './packState'
 import { PlayView, type PlayViewProps } from './PlayView'
 import { playTime } from './playTime'
 
@@ -35,6 +36,7 @@ function open(stored: Partial<Instance>, props: Partial<PlayViewProps> = {}) {
       running={false}
       stopping={false}
       progress={null}
+      packStatus={null}
       canPlay
       overrideAccount={null}
       {...actions}
@@ -79,4 +81,26 @@ test('a launch can be cancelled, a running game stopped', async () => {
   await open({}, { running: true })
   await press('Game running')
   expect(actions.onStop).toHaveBeenCalled()
+})
+
+const status = (fields: Partial<ModpackStatus>) => ({ complete: true, failed: [], failures: [], latest_version: '', ...fields }) as unknown as ModpackStatus
+test.each<[string, Partial<Instance>, Partial<ModpackStatus>]>([
+  ['INSTALL', {}, { installed_version: null }],
+  ['UPDATE', {}, { installed_version: '1', update_available: true }],
+  ['PLAY', { modpack_locked: false }, { installed_version: '1', update_available: true }],
+  ['PLAY', { share: {} as never }, { installed_version: '1', update_available: true }],
+])('the big button of a pack says %s', async (text, stored, known) => {
+  await open({ pack: { kind: 'packwiz', url: '', unsup: false }, ...stored }, { packStatus: status(known) })
+  await press(text)
+  expect(actions.onPlay).toHaveBeenCalled()
+})
+
+test('files that are missing are told with their reasons', () => {
+  const failures = [
+    { path: 'mods/a.jar', reason: 'gone' },
+    { path: 'b.zip', reason: 'too slow' },
+    { path: 'mods/c.jar', reason: 'gone' },
+  ]
+  const text = failureSummary({ failures, failed: [] }, key => key)
+  expect(text).toBe('play.filesFailed\n• 2× gone\n   a.jar +1\n• 1× too slow\n   b.zip')
 })

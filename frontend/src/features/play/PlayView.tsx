@@ -1,8 +1,8 @@
-import { Clock, Gamepad2, Globe, History, Layers, Package, User, type LucideIcon } from 'lucide-react'
+import { Clock, Gamepad2, Globe, History, Layers, Package, Share2, Tag, User, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { TextKey } from '../../i18n/translate'
-import type { Instance, LauncherSettings, LaunchProgress, QuickPlay } from '../../native/records'
+import type { Instance, LauncherSettings, LaunchProgress, ModpackStatus, QuickPlay } from '../../native/records'
 import { call } from '../../native/transport'
 import { useNative } from '../../state/useNative'
 import { accentStyle } from '../../theme/accent'
@@ -12,6 +12,7 @@ import { pinnedQuickSettings } from '../quick-settings/registry'
 import { Backdrop, Underground } from './Backdrop'
 import { ColumnEdge, useColumnWidth } from './columnWidth'
 import { LaunchBlock } from './LaunchBlock'
+import { PackNotice } from './PackNotice'
 import { playTime } from './playTime'
 import { SideColumn } from './SideColumn'
 
@@ -23,6 +24,8 @@ export interface PlayViewProps {
   /** The game was told to stop and still runs. */
   stopping: boolean
   progress: LaunchProgress | null
+  /** What is known of the instance's pack. */
+  packStatus: ModpackStatus | null
   /** Whether there is an account. */
   canPlay: boolean
   settings: LauncherSettings
@@ -57,6 +60,7 @@ export function PlayView(props: PlayViewProps) {
           <h1 className="line-clamp-2 min-w-0 wrap-anywhere text-3xl font-bold tracking-tight text-fg xl:text-4xl">{instance.name}</h1>
         </header>
         <Facts {...props} />
+        <PackNotice {...props} />
         <LaunchBlock {...props} />
       </div>
       <div className="absolute inset-y-0 right-0 flex" style={{ width }}>
@@ -74,7 +78,7 @@ const packKinds: Record<Instance['pack']['kind'], TextKey> = {
   curseforge: 'play.curseforgeModpack',
 }
 
-function Facts({ instance, settings, overrideAccount }: PlayViewProps) {
+function Facts({ instance, settings, overrideAccount, packStatus }: PlayViewProps) {
   const t = useTranslate()
   const { loader, minecraft_version, account_override, auto_join, last_played, playtime_seconds } = instance
   const time = playTime(playtime_seconds, settings.playtime_in_hours)
@@ -88,7 +92,9 @@ function Facts({ instance, settings, overrideAccount }: PlayViewProps) {
       {account_override && <Fact icon={User}>{overrideAccount ?? t('play.accountMissing')}</Fact>}
       {auto_join && <AutoJoin instanceId={instance.id} target={auto_join} />}
       {settings.show_playtime && <Fact icon={Clock}>{t('play.played', { time: time ?? t('play.underMinute') })}</Fact>}
+      {packStatus?.installed_version && <Fact icon={Tag}>{t('play.packChip', { version: packStatus.installed_version })}</Fact>}
       {date && <Fact icon={History}>{t('play.lastPlayedChip', { date })}</Fact>}
+      {instance.shared_by && <Fact icon={Share2}>{t('share.sharedByChip', { user: instance.shared_by })}</Fact>}
     </ul>
   )
 }

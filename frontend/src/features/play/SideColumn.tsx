@@ -5,16 +5,17 @@ import { Button } from '../../ui/Button'
 import { FormField } from '../../ui/fields'
 import { QuickSettingsPicker } from '../quick-settings/QuickSettingsPicker'
 import { pinnedQuickSettings } from '../quick-settings/registry'
+import { PackDetails } from './PackDetails'
 import type { PlayViewProps } from './PlayView'
 
 /** What a player wants at hand beside the big button. */
-export function SideColumn({ instance, settings, onSaveInstance, onOpenSettings }: PlayViewProps) {
+export function SideColumn({ instance, settings, packStatus, onSaveInstance, onOpenSettings }: PlayViewProps) {
   const t = useTranslate()
   const [choosing, setChoosing] = useState(false)
   const choose = () => setChoosing(true)
   const pinned = pinnedQuickSettings(instance)
   return (
-    <aside className="min-w-0 flex-1 overflow-y-auto py-5 pr-5">
+    <aside className="flex min-w-0 flex-col gap-4 flex-1 overflow-y-auto py-5 pr-5">
       <section className="flex flex-col gap-4 rounded-card border border-edge bg-ink-850/92 p-4 shadow-card">
         <header className="-my-1 flex h-7 items-center gap-2">
           <SlidersHorizontal className="size-4 text-accent" />
@@ -43,6 +44,7 @@ export function SideColumn({ instance, settings, onSaveInstance, onOpenSettings 
         )}
         {choosing && <QuickSettingsPicker {...{ instance, onSaveInstance }} onClose={() => setChoosing(false)} />}
       </section>
+      <PackDetails instance={instance} packStatus={packStatus} />
     </aside>
   )
 }

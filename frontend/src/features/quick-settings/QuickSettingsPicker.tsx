@@ -2,7 +2,7 @@ import { Check, SlidersHorizontal } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Instance } from '../../native/records'
 import { Dialog } from '../../ui/Dialog'
-import { quickSettings } from './registry'
+import { quickSettingsOf } from './registry'
 
 interface Props {
   instance: Instance
@@ -20,7 +20,7 @@ export function QuickSettingsPicker({ instance, onSaveInstance, onClose }: Props
     <Dialog title={t('quickSettings.title')} icon={<SlidersHorizontal />} width={400} onClose={onClose}>
       <p className="mb-3 text-muted">{t('quickSettings.pickerDesc')}</p>
       <div className="-mx-2 flex flex-col">
-        {quickSettings.map(({ id, label }) => (
+        {quickSettingsOf(instance).map(({ id, label }) => (
           <button
             key={id}
             type="button"

@@ -7,6 +7,7 @@ import { Button } from '../../ui/Button'
 import { OptionalTextField, TextArea, TextField } from '../../ui/fields'
 import { JavaMenu, JvmArguments, ResolutionFields } from '../../ui/instanceFields'
 import { MemoryPair } from './MemoryPair'
+import { PackActions, PackBranch, PackFlavors } from './packControls'
 
 export interface QuickSettingProps {
   /** What the setting is called, for a control that does not say so itself. */
@@ -21,6 +22,8 @@ export interface QuickSetting {
   /** What `pinned_settings` of an instance stores. */
   id: string
   label: TextKey
+  /** Whether it makes sense for an instance; it does for all when missing. */
+  applies?: (instance: Instance) => boolean
   Control: ComponentType<QuickSettingProps>
 }
 
@@ -38,7 +41,7 @@ const commandField = (field: 'pre_launch_command' | 'post_exit_command', placeho
   }
 
 /** The settings that can be pinned to an instance's play view, in the order in which they are offered. */
-export const quickSettings: QuickSetting[] = [
+const quickSettings: QuickSetting[] = [
   { id: 'max_memory', label: 'instanceSettings.memory.title', Control: MemoryPair },
   { id: 'java', label: 'instanceSettings.java.title', Control: JavaMenu },
   {
@@ -47,6 +50,19 @@ export const quickSettings: QuickSetting[] = [
     Control: ({ instance, onSaveInstance }) => (
       <ResolutionFields value={instance.resolution} onChange={resolution => onSaveInstance({ resolution })} />
     ),
+  },
+  {
+    id: 'modpack_actions',
+    label: 'instanceSettings.modpack.title',
+    applies: ({ pack }) => pack.kind !== 'none',
+    Control: PackActions,
+  },
+  { id: 'branch', label: 'addInstance.branch', applies: ({ pack }) => pack.kind === 'packwiz', Control: PackBranch },
+  {
+    id: 'flavors',
+    label: 'quickSettings.flavors',
+    applies: ({ pack, share }) => pack.kind === 'packwiz' && pack.unsup && !share,
+    Control: PackFlavors,
   },
   {
     id: 'jvm_args',
@@ -109,6 +125,11 @@ export const quickSettings: QuickSetting[] = [
   },
 ]
 
+/** Those that make sense for an instance. */
+export const quickSettingsOf = (instance: Instance) => quickSettings.filter(({ applies }) => applies?.(instance) ?? true)
+
 /** In the order in which they were pinned. */
-export const pinnedQuickSettings = (instance: Instance) =>
-  (instance.pinned_settings ?? []).flatMap(id => quickSettings.find(setting => setting.id === id) ?? [])
+export function pinnedQuickSettings(instance: Instance) {
+  const offered = quickSettingsOf(instance)
+  return (instance.pinned_settings ?? []).flatMap(id => offered.find(setting => setting.id === id) ?? [])
+}

@@ -2,7 +2,7 @@ import { Clock, Gamepad2, Globe, HardDrive, KeyRound, Sparkles } from 'lucide-re
 import { useTranslate } from '../../i18n/TranslationScope'
 import { availableLanguages } from '../../i18n/translate'
 import { formatBytes } from '../../native/files'
-import { curseforgeConsole, hasDiscord, hasFeaturedPacks, hasModpacks, openExternal } from '../../native/links'
+import { curseforgeConsole, hasDiscord, hasFeaturedPacks, openExternal } from '../../native/links'
 import type { LauncherSettings } from '../../native/records'
 import { call, errorText } from '../../native/transport'
 import { useNative } from '../../state/useNative'
@@ -30,9 +30,9 @@ export function LauncherTab({ defaults, onError, ...editor }: Props) {
         <PlaytimeCard {...editor} />
         {hasDiscord && <DiscordCard {...editor} />}
         {hasFeaturedPacks && <FeaturedCard {...editor} />}
-        {hasModpacks && <CurseForgeCard {...editor} />}
-        {hasModpacks && <DownloadsCard {...editor} />}
-        {hasModpacks && <CacheCard onError={onError} />}
+        <CurseForgeCard {...editor} />
+        <DownloadsCard {...editor} />
+        <CacheCard onError={onError} />
       </TwoColumnLayout>
       <ResetRow {...editor} defaults={defaults} />
     </>

@@ -1,0 +1,129 @@
+import { useEffect, useRef } from 'react'
+import type { AddInstanceDialogProps } from '../features/add-instance/AddInstanceDialog'
+import type { Instance, QuickPlay } from '../native/records'
+import { call, errorText } from '../native/transport'
+import { findInstance, refreshInstances, selectInstance } from '../state/instances'
+import { installPack, launchInstance, useOperations } from '../state/operations'
+import { launchWithFlavors, needsFlavors, updatePack } from '../state/packs'
+import { patchSettings, useSettings } from '../state/settings'
+import { closeDialog, openDialog, showError, showView } from '../state/ui'
+import { useNative } from '../state/useNative'
+import { later } from './later'
+import { say } from './say'
+
+const AddInstanceDialog = later(async () => (await import('../features/add-instance/AddInstanceDialog')).AddInstanceDialog)
+const UpdatePackDialog = later(async () => (await import('../features/add-instance/UpdatePackDialog')).UpdatePackDialog)
+const FlavorsDialog = later(async () => (await import('../features/pack-source/FlavorsDialog')).FlavorsDialog)
+
+export const showInstance = (id: string) => {
+  selectInstance(id)
+  showView('play')
+}
+
+const report = (error: unknown) => showError(errorText(error))
+
+/** Where files are looked for that the player has to download; the user's own download folder, unless told otherwise. */
+function useDownloadFolders() {
+  const own = useSettings(state => state.settings?.manual_download_folders) ?? []
+  const usual = useNative('download-folder', () => call('default_download_dir')).value
+  return {
+    downloadFolders: own.length > 0 || !usual ? own : [usual],
+    onDownloadFoldersChange: (manual_download_folders: string[]) => void patchSettings({ manual_download_folders }),
+  }
+}
+
+type AddInstanceStart = Pick<AddInstanceDialogProps, 'startTab' | 'importOnly' | 'share' | 'file'>
+
+/** Opens the dialog, or gives the open one something else to start from. */
+export const openAddInstance = (start: AddInstanceStart = {}) => openDialog('add-instance', <AddInstance {...start} />)
+
+export const closeAddInstance = () => closeDialog('add-instance')
+
+function AddInstance(start: AddInstanceStart) {
+  const settings = useSettings(state => state.settings)
+  const installing = useOperations(state => state.install !== null)
+  const featured = useNative('featured-packs', () => call('featured_packs'))
+  const folders = useDownloadFolders()
+  const open = useRef(true)
+  useEffect(() => {
+    open.current = true
+    return () => void (open.current = false)
+  }, [])
+  const created = async ({ id }: Instance) => {
+    const awaited = open.current // who has closed the dialog meanwhile is busy with something else
+    if (awaited) closeAddInstance()
+    await refreshInstances().catch(report)
+    if (awaited) showInstance(id)
+  }
+  return (
+    <AddInstanceDialog
+      {...start}
+      installing={installing}
+      featured={{
+        packs: featured.value ?? [],
+        enabled: settings?.show_featured ?? true,
+        onOpen: id => {
+          if (!settings?.show_featured) void patchSettings({ show_featured: true })
+          closeAddInstance()
+          showInstance(id)
+        },
+      }}
+      {...folders}
+      onInstall={(request, optional, manualMods) =>
+        void installPack(() => {
+          const common = { name: request.name, source: request.source, optional, manualMods }
+          if (request.kind === 'file') return call('install_modpack_file', { ...common, filePath: request.path })
+          return call('install_modpack', { ...common, projectId: request.projectId, versionId: request.versionId })
+        })
+      }
+      onCreated={created}
+      onClose={closeAddInstance}
+      onError={showError}
+    />
+  )
+}
+
+/** Moves an instance of a modpack to a version, or checks the one that it has. */
+export function openPackUpdate(instance: Instance, wanted: string | null) {
+  const { id, pack } = instance
+  const update = (files: [string, string][]) => void updatePack(id, wanted, files).catch(report)
+  // Only CurseForge has files that the launcher may not fetch.
+  if (pack.kind !== 'curseforge') return update([])
+  openDialog('update-pack', <PackUpdate {...{ instance, projectId: pack.project_id, versionId: wanted ?? pack.file_id, update }} />)
+}
+
+interface PackUpdateProps {
+  instance: Instance
+  projectId: string
+  versionId: string
+  update: (files: [string, string][]) => void
+}
+
+const PackUpdate = ({ update, ...pack }: PackUpdateProps) => (
+  <UpdatePackDialog
+    {...pack}
+    {...useDownloadFolders()}
+    source="curseforge"
+    onUpdate={update}
+    onClose={() => closeDialog('update-pack')}
+    onError={showError}
+  />
+)
+
+/** Plays, after the player has chosen among the flavours of a pack that has some. */
+export function playInstance(id: string, quickPlay: QuickPlay | null) {
+  const instance = findInstance(id)
+  if (!instance || !needsFlavors(instance)) return void launchInstance(id, quickPlay)
+  const launch = (ids: string[]) => void launchWithFlavors(id, ids, quickPlay)
+  openDialog(
+    'flavors',
+    <FlavorsDialog
+      instance={instance}
+      confirmLabel={say('page.installAndPlay')}
+      onNone={() => launch([])}
+      onError={showError}
+      onConfirm={launch}
+      onClose={() => closeDialog('flavors')}
+    />,
+  )
+}

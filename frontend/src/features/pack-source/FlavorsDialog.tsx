@@ -1,0 +1,55 @@
+import { Shapes } from 'lucide-react'
+import { useEffect, useEffectEvent } from 'react'
+import { useTranslate } from '../../i18n/TranslationScope'
+import type { Instance } from '../../native/records'
+import { call } from '../../native/transport'
+import { useNative } from '../../state/useNative'
+import { Spinner } from '../../ui/Button'
+import { Dialog } from '../../ui/Dialog'
+import { FlavorPicker } from './FlavorPicker'
+
+interface Props {
+  instance: Instance
+  confirmLabel: string
+  /** The pack leaves nothing to choose. */
+  onNone: () => void
+  onError: (text: string) => void
+  onConfirm: (ids: string[]) => void
+  onClose: () => void
+}
+
+/** Reads the flavours of an instance's pack and lets the player choose. */
+export function FlavorsDialog({ instance, confirmLabel, onNone, onError, onConfirm, onClose }: Props) {
+  const t = useTranslate()
+  const url = instance.pack.kind === 'packwiz' ? instance.pack.url : ''
+  const { value: groups, error, loading } = useNative(`flavors:${url}`, () => call('inspect_packwiz_flavors', { url }))
+  const answer = useEffectEvent(() => {
+    if (loading || (!error && groups!.length > 0)) return
+    onClose()
+    if (error) onError(error)
+    else onNone()
+  })
+  useEffect(() => answer(), [loading])
+  return (
+    <Dialog title={t('quickSettings.flavors')} icon={<Shapes />} width={640} height="min(620px, 100%)" className="" onClose={onClose}>
+      {loading || !groups ? (
+        <p className="flex h-full items-center justify-center gap-3 text-muted">
+          <Spinner />
+          {t('instanceSettings.modpack.readingFlavors')}
+        </p>
+      ) : (
+        <FlavorPicker
+          title={instance.name}
+          groups={groups}
+          preset={instance.unsup_flavors}
+          confirmLabel={confirmLabel}
+          onBack={onClose}
+          onConfirm={ids => {
+            onClose()
+            onConfirm(ids)
+          }}
+        />
+      )}
+    </Dialog>
+  )
+}

@@ -1,0 +1,33 @@
+import { ExternalLink, PackageOpen } from 'lucide-react'
+import { useTranslate } from '../../i18n/TranslationScope'
+import { modpackUrl, openExternal } from '../../native/links'
+import { call } from '../../native/transport'
+import { useNative } from '../../state/useNative'
+import { Button } from '../../ui/Button'
+import { InfoRow } from '../../ui/layout'
+import type { PlayViewProps } from './PlayView'
+
+export function PackDetails({ instance: { id, pack }, packStatus }: Pick<PlayViewProps, 'instance' | 'packStatus'>) {
+  const t = useTranslate()
+  const mods = useNative(pack.kind === 'none' ? null : `mods:${id}`, () => call('list_mods', { instanceId: id })).value
+  if (pack.kind === 'none') return null
+  const projectId = pack.kind === 'packwiz' ? null : pack.project_id
+  return (
+    <section className="flex flex-col gap-2.5 rounded-card border border-edge bg-ink-850/92 p-4 shadow-card">
+      <h2 className="flex items-center gap-2 font-semibold text-fg">
+        <PackageOpen className="size-4 text-accent" />
+        {t('instanceSettings.details.title')}
+      </h2>
+      <InfoRow label={t('play.mods')} value={mods?.length ?? '…'} />
+      {packStatus?.installed_version && <InfoRow label={t('play.packVersion')} value={packStatus.installed_version} />}
+      {projectId && (
+        <>
+          <InfoRow label={t(pack.kind === 'modrinth' ? 'play.modrinthId' : 'play.curseforgeId')} value={projectId} />
+          <Button icon={<ExternalLink />} onClick={() => void openExternal(modpackUrl(pack.kind, projectId)).catch(() => {})}>
+            {t('play.viewModpackPage')}
+          </Button>
+        </>
+      )}
+    </section>
+  )
+}

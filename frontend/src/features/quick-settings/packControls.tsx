@@ -1,0 +1,54 @@
+import { useTranslate } from '../../i18n/TranslationScope'
+import type { TextKey } from '../../i18n/translate'
+import { errorText } from '../../native/transport'
+import { useOperations } from '../../state/operations'
+import { workOnPack } from '../../state/packs'
+import { pushToast } from '../../state/toasts'
+import { Button } from '../../ui/Button'
+import { ConfirmButton } from '../../ui/ConfirmButton'
+import { BranchSwitch } from '../pack-source/BranchSwitch'
+import { ChangeFlavors } from '../pack-source/ChangeFlavors'
+import type { QuickSettingProps } from './registry'
+
+const fail = (text: string) => pushToast(text, 'error')
+const useBusy = (id: string) => useOperations(state => state.maintaining.has(id) || state.working.has(id))
+
+export function PackActions({ instance: { id, pack } }: QuickSettingProps) {
+  const t = useTranslate()
+  const busy = useBusy(id)
+  const start = (command: Parameters<typeof workOnPack>[1], begun: TextKey) =>
+    workOnPack(id, command).then(
+      () => pushToast(t(begun)),
+      error => fail(errorText(error)),
+    )
+  return (
+    <div className="flex flex-wrap gap-1.5">
+      <Button size="sm" disabled={busy} onClick={() => start('sync_modpack', 'quickSettings.checkingUpdates')}>
+        {t('quickSettings.update')}
+      </Button>
+      <Button size="sm" disabled={busy} onClick={() => start('repair_modpack', 'quickSettings.verifying')}>
+        {t('quickSettings.verify')}
+      </Button>
+      {pack.kind === 'packwiz' && (
+        <ConfirmButton
+          size="sm"
+          disabled={busy}
+          confirm={t('quickSettings.sure')}
+          onConfirm={() => start('reinstall_modpack', 'quickSettings.reinstalling')}
+        >
+          {t('quickSettings.reinstall')}
+        </ConfirmButton>
+      )}
+    </div>
+  )
+}
+
+export function PackBranch({ instance }: QuickSettingProps) {
+  const t = useTranslate()
+  const switched = () => pushToast(t('quickSettings.branchSwitched'), 'success')
+  return <BranchSwitch instance={instance} busy={useBusy(instance.id)} onError={fail} onSwitched={switched} />
+}
+
+export const PackFlavors = ({ instance }: QuickSettingProps) => (
+  <ChangeFlavors instance={instance} busy={useBusy(instance.id)} onError={fail} />
+)

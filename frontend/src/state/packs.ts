@@ -1,0 +1,62 @@
+import type { Instance, QuickPlay } from '../native/records'
+import { call, errorText } from '../native/transport'
+import { findInstance, flushInstance, refreshInstances } from './instances'
+import { join, launchInstance, leave } from './operations'
+import { showError } from './ui'
+
+type PackCommand = 'sync_modpack' | 'repair_modpack' | 'reinstall_modpack'
+
+/** Begins work on an instance's pack. Its progress and its end come as events; a refusal is thrown. */
+async function begin(id: string, start: () => Promise<null>) {
+  await flushInstance(id)
+  join('maintaining', id)
+  try {
+    await start()
+  } catch (error) {
+    leave('maintaining', id)
+    throw error
+  }
+}
+
+export const workOnPack = (id: string, command: PackCommand) => begin(id, () => call(command, { instanceId: id }))
+
+/** Moves to a version of the pack, or checks the present one when there is none given. */
+export const updatePack = (id: string, versionId: string | null, manualMods: [string, string][]) =>
+  begin(id, () => call('update_modpack', { instanceId: id, versionId, manualMods }))
+
+/** For changes that the native side makes to an instance's record: after the page's own, and shown at once. */
+async function change(id: string, make: () => Promise<unknown>) {
+  await flushInstance(id)
+  try {
+    await make()
+  } finally {
+    await refreshInstances()
+  }
+}
+
+export const setPackLocked = (id: string, locked: boolean) =>
+  change(id, () => call('set_modpack_locked', { instanceId: id, locked }))
+
+export async function switchBranch(id: string, url: string) {
+  await change(id, () => call('switch_packwiz_branch', { id, url }))
+  await workOnPack(id, 'sync_modpack')
+}
+
+const storeFlavors = (id: string, flavors: string[]) => change(id, () => call('set_packwiz_flavors', { id, flavors }))
+
+export async function changeFlavors(id: string, flavors: string[]) {
+  await storeFlavors(id, flavors)
+  await workOnPack(id, 'sync_modpack')
+}
+
+/** Whether the player still has to choose among the pack's flavours before its first launch. */
+export const needsFlavors = ({ pack, unsup_flavors }: Instance) => pack.kind === 'packwiz' && pack.unsup && unsup_flavors === null
+
+export async function launchWithFlavors(id: string, flavors: string[], quickPlay: QuickPlay | null) {
+  try {
+    await storeFlavors(id, flavors)
+  } catch (error) {
+    return showError(errorText(error))
+  }
+  if (findInstance(id)) await launchInstance(id, quickPlay)
+}
