@@ -1,5 +1,5 @@
 // Stands in for the launcher's window while the page is developed in a browser (`npm run dev`). It answers what the
-// present views ask. The address can vary it: ?theme=ambrel-light, ?empty, ?many=300, ?log=200000, ?slow, ?no-microsoft.
+// present views ask. The address can vary it: ?theme=ambrel-light, ?empty, ?many=300, ?log=200000, ?slow, ?no-microsoft, ?share.
 import type { Commands, Events } from '../src/native/commands'
 import type { AccountStore, Instance, JavaInstall, LaunchStage } from '../src/native/records'
 import { accounts as someAccounts, instance, manyInstances, instances as someInstances, log as someLog, settings as someSettings } from './fixtures'
@@ -125,6 +125,7 @@ const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => 
   list_worlds: () => [],
   list_servers: () => [],
   list_export_configs: () => [],
+  cli_ready: () => ({ open: wish.has('share') ? 'vornick://install' : null, command: null }),
   ...packCommands(emit, cancelled),
   window_is_maximized: () => false,
   app_version: () => '0.7.0',

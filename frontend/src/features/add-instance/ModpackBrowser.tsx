@@ -38,6 +38,7 @@ export function ModpackBrowser({ source, busy, featured, onInstall, onUpload }: 
     key: `modpack:${source}`,
     search: (query, filters, offset) => call('search_modpacks', { source, query, filters, offset }),
     loadOptions: () => call('modpack_filter_options', { source }),
+    forInstance: false,
   })
   const featuredAs = (hit: SearchHit) =>
     featured.packs.find(pack => (source === 'modrinth' ? pack.modrinth_ids : pack.curseforge_ids).includes(hit.project_id))

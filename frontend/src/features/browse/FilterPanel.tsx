@@ -139,29 +139,31 @@ function MainFilters({ browse: { filters, setFilters }, options }: PartProps) {
   )
 }
 
-function AdvancedFilters({ browse: { filters, setFilters }, options }: PartProps) {
+function AdvancedFilters({ browse: { filters, setFilters, forInstance }, options }: PartProps) {
   const t = useTranslate()
   const [wanted, setWanted] = useState('')
   const versions = options.gameVersions.filter(version => version.toLowerCase().includes(wanted.trim().toLowerCase()))
   const own = (chosen: string[]): ReactNode =>
-    chosen.length === 0 && <p className="text-2xs text-muted">{t('mods.filter.matchInstance')}</p>
+    forInstance && chosen.length === 0 && <p className="text-2xs text-muted">{t('mods.filter.matchInstance')}</p>
   return (
     <>
       <button
         type="button"
-        onClick={() => setFilters({ sort: 'newest', allowAnyVersion: true, allowAnyLoader: true })}
+        onClick={() => setFilters({ sort: 'newest', allowAnyVersion: forInstance, allowAnyLoader: forInstance })}
         className="pressable rounded-control border border-edge bg-control px-3 py-2 text-left transition-colors hover:bg-ink-700"
       >
         <span className="block text-sm font-medium text-fg">{t('mods.filter.newestReleased')}</span>
         <span className="block text-2xs text-muted">{t('mods.filter.newestReleasedDesc')}</span>
       </button>
       <FormField label={t('mods.filter.gameVersions')}>
-        <ToggleRow
-          label={t('mods.filter.anyVersion')}
-          description={t('mods.filter.anyVersionDesc')}
-          checked={filters.allowAnyVersion}
-          onChange={on => setFilters({ allowAnyVersion: on, ...(on && { gameVersions: [] }) })}
-        />
+        {forInstance && (
+          <ToggleRow
+            label={t('mods.filter.anyVersion')}
+            description={t('mods.filter.anyVersionDesc')}
+            checked={filters.allowAnyVersion}
+            onChange={on => setFilters({ allowAnyVersion: on, ...(on && { gameVersions: [] }) })}
+          />
+        )}
         {!filters.allowAnyVersion && (
           <>
             <input
@@ -184,12 +186,14 @@ function AdvancedFilters({ browse: { filters, setFilters }, options }: PartProps
         )}
       </FormField>
       <FormField label={t('mods.filter.loaders')}>
-        <ToggleRow
-          label={t('mods.filter.anyLoader')}
-          description={t('mods.filter.anyLoaderDesc')}
-          checked={filters.allowAnyLoader}
-          onChange={on => setFilters({ allowAnyLoader: on, ...(on && { loaders: [] }) })}
-        />
+        {forInstance && (
+          <ToggleRow
+            label={t('mods.filter.anyLoader')}
+            description={t('mods.filter.anyLoaderDesc')}
+            checked={filters.allowAnyLoader}
+            onChange={on => setFilters({ allowAnyLoader: on, ...(on && { loaders: [] }) })}
+          />
+        )}
         {!filters.allowAnyLoader && (
           <>
             {own(filters.loaders)}

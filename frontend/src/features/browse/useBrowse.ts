@@ -9,6 +9,8 @@ export interface BrowseSource {
   key: string
   search: (query: string, filters: SearchFilters, offset: number) => Promise<SearchHit[]>
   loadOptions: () => Promise<FilterOptions>
+  /** Without filters, the game version and the mod loader of an instance apply. */
+  forInstance?: boolean
 }
 
 /** The state of one search: what was asked, and what came of it so far. Give it to `BrowseList`. */
@@ -17,7 +19,7 @@ export type Browse = ReturnType<typeof useBrowse>
 /** Options that were loaded once, for as long as the page lives. */
 const knownOptions = new Map<string, FilterOptions>()
 
-export function useBrowse({ key, search, loadOptions }: BrowseSource) {
+export function useBrowse({ key, search, loadOptions, forInstance = true }: BrowseSource) {
   const [query, setQuery] = useState('')
   const [chosen, setChosen] = useState({ key, filters: noFilters })
   const [filtersOpen, setFiltersOpen] = useState(true)
@@ -35,6 +37,7 @@ export function useBrowse({ key, search, loadOptions }: BrowseSource) {
     pageSize,
   })
   return {
+    forInstance,
     query,
     setQuery,
     filters,

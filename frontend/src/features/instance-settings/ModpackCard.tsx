@@ -187,7 +187,7 @@ function VersionActions({ instance, status, busy, onUpdate, projectId }: Modpack
           <BackButton title={t('common.back')} onClick={() => setChoosing(false)} />
           {t('instanceSettings.modpack.changeVersion')}
         </div>
-        <div className="menu-scroll max-h-96 overflow-y-auto">
+        <div className="menu-scroll -mr-3 max-h-96 overflow-y-auto pr-3">
           <VersionList
             instanceId={id}
             projectId={projectId}

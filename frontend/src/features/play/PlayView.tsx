@@ -92,7 +92,9 @@ function Facts({ instance, settings, overrideAccount, packStatus }: PlayViewProp
       {account_override && <Fact icon={User}>{overrideAccount ?? t('play.accountMissing')}</Fact>}
       {auto_join && <AutoJoin instanceId={instance.id} target={auto_join} />}
       {settings.show_playtime && <Fact icon={Clock}>{t('play.played', { time: time ?? t('play.underMinute') })}</Fact>}
-      {packStatus?.installed_version && <Fact icon={Tag}>{t('play.packChip', { version: packStatus.installed_version })}</Fact>}
+      {instance.pack.kind !== 'none' && packStatus?.installed_version && (
+        <Fact icon={Tag}>{t('play.packChip', { version: packStatus.installed_version })}</Fact>
+      )}
       {date && <Fact icon={History}>{t('play.lastPlayedChip', { date })}</Fact>}
       {instance.shared_by && <Fact icon={Share2}>{t('share.sharedByChip', { user: instance.shared_by })}</Fact>}
     </ul>
