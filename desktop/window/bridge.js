@@ -45,6 +45,13 @@
     },
   })
 
+  // Each has its path. Packs can be large and are read by the launcher alone, so they come without their contents.
+  const readDropped = async (path, number) => {
+    const isPack = /\.(zip|mrpack)$/i.test(path)
+    const contents = isPack ? [] : [await (await fetch(`/dropped/${number}`)).blob()]
+    return Object.assign(new File(contents, path.split('/').at(-1)), { path })
+  }
+
   // WebKitGTK gives a page no files of a drop. The launcher keeps them under /dropped, and the page gets a second drop
   // that carries them. The first one never happens unless the page allows it here.
   addEventListener('dragenter', (event) => event.preventDefault())
@@ -58,8 +65,8 @@
       if (!event.isTrusted || dataTransfer.files.length || !dataTransfer.types.includes('text/uri-list')) return
       event.preventDefault()
       event.stopImmediatePropagation()
-      const names = await (await fetch('/dropped')).json()
-      const files = await Promise.all(names.map(async (name, i) => new File([await (await fetch(`/dropped/${i}`)).blob()], name)))
+      const paths = await (await fetch('/dropped')).json()
+      const files = await Promise.all(paths.map(readDropped))
       const drop = new DragEvent('drop', { bubbles: true, cancelable: true, clientX, clientY })
       const data = { files, types: ['Files'], items: [], getData: () => '', dropEffect: 'copy' }
       Object.defineProperty(drop, 'dataTransfer', { value: data })

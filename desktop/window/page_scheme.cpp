@@ -86,9 +86,9 @@ void PageScheme::serve(WebKitWebContext* context) {
 void PageScheme::answer(WebKitURISchemeRequest* request, const std::string& path) const {
     constexpr std::string_view local = "/local", dropped = "/dropped";
     if (path == dropped) {
-        std::vector<std::string> names;
-        for (const fs::path& file : drops_.files()) names.push_back(file.filename().string());
-        return finish(request, json::to_text(names), "application/json");
+        std::vector<std::string> paths;
+        for (const fs::path& file : drops_.files()) paths.push_back(file.string());
+        return finish(request, json::to_text(paths), "application/json");
     }
     if (path.starts_with("/dropped/")) {
         std::size_t number = 0;

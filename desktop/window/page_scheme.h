@@ -18,7 +18,7 @@ inline constexpr char page_address[] = "page://launcher/";
 // An address below page_address leads to:
 //   /...              a file of the page
 //   /local/PATH       an image below one of the image folders; PATH is absolute, each component percent-encoded
-//   /dropped          the names of the files last dropped, as a JSON list
+//   /dropped          the paths of the files last dropped, as a JSON list
 //   /dropped/NUMBER   the contents of one of them
 class PageScheme {
 public:

@@ -23,7 +23,8 @@ export async function showPage(element: ReactElement) {
 export function control(name: string) {
   const named = (one: Element) =>
     [one.textContent, one.getAttribute('aria-label'), labelOf(one)].some(text => text?.trim() === name)
-  const found = [...document.querySelectorAll<HTMLElement>('button, input, textarea, [role=option]')].find(named)
+  const all = [...document.querySelectorAll<HTMLElement>('button, input, textarea, [role=option]')].filter(named)
+  const found = all.find(one => !one.closest('[inert]')) ?? all[0]
   if (!found) throw new Error(`nothing is called "${name}"`)
   return found
 }

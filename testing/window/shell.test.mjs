@@ -120,7 +120,7 @@ test('files dropped on the window reach the page as files', async (t) => {
     }
     box.ondrop = async (event) => {
       event.preventDefault()
-      window.dropped = await Promise.all([...event.dataTransfer.files].map(async (file) => [file.name, file.size, await file.text()]))
+      window.dropped = await Promise.all([...event.dataTransfer.files].map(async (file) => [file.name, file.path, await file.text()]))
     }
     document.body.append(box)
   })
@@ -138,7 +138,8 @@ test('files dropped on the window reach the page as files', async (t) => {
   })
   await pointer('mouseup', '1')
   const dropped = await until('the drop', () => app.inPage(() => window.dropped))
-  assert.deepEqual(dropped, [['Mein Päckchen.mrpack', 6, 'file 0'], ['b.png', 6, 'file 1']])
+  // Packs come by their path alone.
+  assert.deepEqual(dropped, [['Mein Päckchen.mrpack', paths[0], ''], ['b.png', paths[1], 'file 1']])
   assert.equal(await app.address(), 'page://launcher/')
 })
 
