@@ -49,6 +49,7 @@ export function InstancesPage() {
         onSelect={showInstance}
         onOpenSettings={openInstanceSettings}
         onAdd={() => openAddInstance()}
+        onBrowse={() => openAddInstance({ startTab: 'modrinth' })}
         onAddAccount={openAccounts}
         onPlay={id => void launchInstance(id)}
         onDelete={id => void deleteInstance(id).catch(report)}

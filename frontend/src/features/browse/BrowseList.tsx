@@ -140,7 +140,7 @@ function Continue({ onReached }: { onReached: () => Promise<void> }) {
   const element = useRef<HTMLSpanElement>(null)
   const reached = useEffectEvent(() => void onReached())
   useEffect(() => {
-    const observer = new IntersectionObserver(([entry]) => entry!.isIntersecting && reached(), {
+    const observer = new IntersectionObserver(entries => entries.some(entry => entry.isIntersecting) && reached(), {
       root: element.current!.closest('[data-scrolls]'),
       rootMargin: '600px',
     })

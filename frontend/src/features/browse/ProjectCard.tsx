@@ -59,7 +59,7 @@ function Picture({ hit }: { hit: SearchHit }) {
 export function ProjectTile(props: ProjectCardProps) {
   const { hit } = props
   return (
-    <article className="hover-lift group relative flex flex-col overflow-hidden rounded-card border border-edge bg-ink-800 shadow-card">
+    <article className="hover-lift cv-auto group relative flex flex-col [contain-intrinsic-height:auto_262px] overflow-hidden rounded-card border border-edge bg-ink-800 shadow-card">
       <OpenArea {...props} />
       <div className="relative aspect-video shrink-0 bg-ink-950">
         <Picture hit={hit} />

@@ -35,6 +35,8 @@ export interface InstancesViewProps {
   onSelect: (id: string) => void
   onOpenSettings: (id: string) => void
   onAdd: () => void
+  /** Shows modpacks to choose from. */
+  onBrowse: () => void
   onAddAccount: () => void
   onPlay: (id: string) => void
   onDelete: (id: string) => void
@@ -138,7 +140,7 @@ export function InstancesView(props: InstancesViewProps) {
   }
 
   if (instances.length === 0)
-    return <Welcome accountName={props.accountName} onAdd={onAdd} onAddAccount={props.onAddAccount} />
+    return <Welcome accountName={props.accountName} onAdd={onAdd} onBrowse={props.onBrowse} onAddAccount={props.onAddAccount} />
 
   const menuInstance = find(menu?.id ?? null)
   const deletingInstance = find(deleting)

@@ -1,4 +1,4 @@
-import { Check, Plus, UserRound } from 'lucide-react'
+import { Check, PackageSearch, Plus, UserRound } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { Button } from '../../ui/Button'
@@ -7,11 +7,12 @@ import { Landscape } from '../../ui/Landscape'
 interface Props {
   accountName: string | null
   onAdd: () => void
+  onBrowse: () => void
   onAddAccount: () => void
 }
 
 /** What a player without instances sees: the way to the first game. */
-export function Welcome({ accountName, onAdd, onAddAccount }: Props) {
+export function Welcome({ accountName, onAdd, onBrowse, onAddAccount }: Props) {
   const t = useTranslate()
   return (
     <section className="flex h-full flex-col overflow-y-auto [--ground:var(--color-ink-900)]">
@@ -21,9 +22,14 @@ export function Welcome({ accountName, onAdd, onAddAccount }: Props) {
         <p className="mt-2 max-w-md text-base text-balance text-soft">{t('instances.welcomeBody')}</p>
         <ol className="stagger mt-7 grid w-full grid-cols-2 gap-3 text-left">
           <Step number={1} title={t('instances.stepInstance')} text={t('instances.stepInstanceText')}>
-            <Button variant="primary" icon={<Plus />} onClick={onAdd}>
-              {t('instances.newInstance')}
-            </Button>
+            <div className="flex flex-wrap gap-2">
+              <Button variant="primary" icon={<PackageSearch />} onClick={onBrowse}>
+                {t('instances.browsePacks')}
+              </Button>
+              <Button icon={<Plus />} onClick={onAdd}>
+                {t('instances.newInstance')}
+              </Button>
+            </div>
           </Step>
           <Step
             number={2}
