@@ -8,6 +8,7 @@
 #include <nlohmann/json.hpp>
 
 #include <algorithm>
+#include <atomic>
 #include <condition_variable>
 #include <map>
 #include <mutex>
@@ -164,9 +165,9 @@ struct StandIn::Server {
     // False when the connection is to end.
     bool reply_to(const Request& request, Connection& connection) {
         Reply reply = find_handler(request)(request);
-        if (reply.delay.count() > 0) {
+        if (const auto delay = reply.delay + latency.load(); delay.count() > 0) {
             std::unique_lock lock(mutex);
-            if (changed.wait_for(lock, reply.delay, [this] { return ending; })) return false;
+            if (changed.wait_for(lock, delay, [this] { return ending; })) return false;
         }
         if (!reply.etag.empty() && request.header("If-None-Match") == reply.etag) {
             reply.status = 304;
@@ -213,6 +214,7 @@ struct StandIn::Server {
     std::map<std::string, Handler> exact;
     std::map<std::string, Handler, LongestFirst> beginnings;
     std::vector<Request> requests;
+    std::atomic<std::chrono::milliseconds> latency = std::chrono::milliseconds(0);
 };
 
 StandIn::StandIn() : server_(std::make_unique<Server>()) {}
@@ -252,6 +254,8 @@ void StandIn::serve_folder(const std::string& path, const std::string& folder) {
         return {.body = base::read_file(folder + "/" + name), .type = {}};
     });
 }
+
+void StandIn::set_latency(std::chrono::milliseconds latency) { server_->latency = latency; }
 
 std::vector<Request> StandIn::requests(const std::string& path) const {
     const std::lock_guard lock(server_->mutex);

@@ -52,6 +52,8 @@ public:
     void answer(const std::string& path, Handler);
     void serve_folder(const std::string& path, const std::string& folder);  // its files below the path
 
+    void set_latency(std::chrono::milliseconds);  // of every reply, as if the server were far away
+
     std::vector<Request> requests(const std::string& path = "*") const;  // so far, in order; paths as above
     void forget_requests();
     int connections() const;  // that clients opened so far

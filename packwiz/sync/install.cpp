@@ -71,6 +71,7 @@ public:
         }
         std::ranges::stable_sort(record_.mods, {}, [](const ManagedMod& mod) { return base::lower(mod.name); });
         remove_leftovers(old_paths);
+        if (cancelled) keep_versions();
         if (!missing_.empty()) base::flush_file_system(to_.game_folder);
         record_.save(to_.manifest_path);
         if (cancelled) throw base::Cancelled();
@@ -117,13 +118,16 @@ private:
         return !planned_paths_.contains(path) && ContentFolder::accepts(path);
     }
 
+    // The pack's file, whatever it holds now.
+    static FileRecord to_fetch_again(const Planned& planned) { return {"", planned.hash_format}; }
+
     // From here on files are replaced. Should the process end before the final record, the next installation must
     // neither trust the old digests nor forget the new files.
     void announce() const {
         if (missing_.empty()) return;
         Manifest interim = old_;
         interim.complete = false;
-        for (const std::size_t i : missing_) interim.files[plan_[i].path] = {"", plan_[i].hash_format};
+        for (const std::size_t i : missing_) interim.files[plan_[i].path] = to_fetch_again(plan_[i]);
         interim.save(to_.manifest_path);
     }
 
@@ -171,8 +175,17 @@ private:
             if (planned.content) record_.mods.push_back(*planned.content);
             const bool good = files_[i].state == State::current && fs::exists(content.of_pack(planned.path));
             if (good) record_.files[planned.path] = {planned.hash, planned.hash_format};
-            else keep_record(planned.path);
+            else if (old_.files.contains(planned.path)) record_.files[planned.path] = to_fetch_again(planned);
+            record_.complete &= good;
         }
+    }
+
+    // They tell of the last installation that came to its end.
+    void keep_versions() {
+        record_.pack_version = old_.pack_version;
+        record_.index_hash = old_.index_hash;
+        record_.minecraft_version = old_.minecraft_version;
+        record_.neoforge_version = old_.neoforge_version;
     }
 
     std::vector<std::string> paths_that_left() const {
@@ -197,13 +210,9 @@ private:
         return pack_has_it_off ? content.plain(path) : content.of_pack(path);
     }
 
-    void keep_record(const std::string& path) {
-        record_.complete = false;
-        if (const auto old = old_.files.find(path); old != old_.files.end()) record_.files.insert(*old);
-    }
-
     void keep_old(const std::string& path) {
-        keep_record(path);
+        record_.complete = false;
+        record_.files.insert(*old_.files.find(path));
         const auto mod = std::ranges::find(old_.mods, path, &ManagedMod::path);
         if (mod != old_.mods.end()) record_.mods.push_back(*mod);
     }

@@ -41,14 +41,19 @@ struct SyncOptions {
     bool keep_all_flavors = false;
 };
 
+struct Synchronised {
+    Manifest manifest;  // the new one
+    model::Pack pack;
+};
+
 struct Installer {
     std::size_t workers = 16;  // transfers at once
     std::string curseforge_key = {};
 
-    // Brings the game folder to what the pack says, and answers the new record. When nothing changed since the last
+    // Brings the game folder to what the pack says. When nothing changed since the last
     // complete synchronisation, that takes two small requests, unless it is forced. Failed downloads fail nothing: see
     // install(). Waits for another installation into the folder. Throws Error and base::Cancelled.
-    Manifest sync(const SyncOptions&, bool force, const OnSyncProgress&, const std::stop_token& = {}) const;
+    Synchronised sync(const SyncOptions&, bool force, const OnSyncProgress&, const std::stop_token& = {}) const;
 
     // All throw Error and base::Cancelled. An address is "http://", "https://" or "file://".
     std::string get(const std::string& url, const std::stop_token& = {}) const;

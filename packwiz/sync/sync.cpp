@@ -13,6 +13,7 @@
 #include "packwiz/unsup/signing.h"
 
 #include <algorithm>
+#include <exception>
 #include <utility>
 
 #include <fmt/format.h>
@@ -31,6 +32,17 @@ bool same_texts(const std::set<std::string>& chosen, const std::vector<std::stri
     return chosen.size() == installed.size() &&
            std::ranges::all_of(installed, [&](const std::string& text) { return chosen.contains(text); });
 }
+
+// A text, or why there is none.
+struct Fetched {
+    std::string text;
+    std::exception_ptr failure;
+
+    const std::string& get() const {
+        if (failure) std::rethrow_exception(failure);
+        return text;
+    }
+};
 
 // A metafile that was fetched, beside its entry of the index.
 struct Listed {
@@ -80,17 +92,23 @@ public:
         : installer_(installer), options_(options), on_progress_(on_progress), stop_(stop),
           base_(base_url(options.pack_url)) {}
 
-    Manifest run(bool force) {
+    Synchronised run(bool force) {
         const Manifest old = Manifest::load(options_.manifest_path);
         report(SyncProgress::fetching, "Fetching pack.toml");
-        const std::string pack_text = installer_.get(options_.pack_url, stop_);
+        // Nearly all packs call their index so, and asking for both at once spares every launch a round trip.
+        const std::string index_url = join_url(base_, "index.toml");
+        const std::vector<Fetched> both =
+            parallel_run(std::vector{options_.pack_url, index_url}, 2, stop_,
+                         [this](const std::string& url, const std::stop_token&) { return try_to_get(url); });
+        const std::string& pack_text = both[0].get();
         pack_ = model::read_pack(pack_text);
         report(SyncProgress::fetching, "Fetching index.toml");
-        const std::string index_text = installer_.get(join_url(base_, pack_.index.file), stop_);
+        const std::string url = join_url(base_, pack_.index.file);
+        const std::string index_text = url == index_url ? both[1].get() : installer_.get(url, stop_);
         record_.index_hash = hex_digest("sha256", index_text);
         if (!force && is_up_to_date(old)) {
             report(SyncProgress::finished, "Modpack up to date");
-            return old;
+            return {old, std::move(pack_)};
         }
 
         index_ = read_index(index_text);
@@ -109,12 +127,18 @@ public:
                               .force = force,
                               .fetch = [this](const Planned& planned, const fs::path& target,
                                               const std::stop_token& stop) { return fetch(planned, target, stop); }};
-        return install(to, plan, old, std::move(record_), on_progress_, stop_);
+        return {install(to, plan, old, std::move(record_), on_progress_, stop_), std::move(pack_)};
     }
 
 private:
     void report(SyncProgress::Stage stage, std::string message, std::uint64_t total = 0) const {
         on_progress_({std::move(message), 0, total, stage});
+    }
+
+    Fetched try_to_get(const std::string& url) const {
+        try {
+            return {installer_.get(url, stop_), nullptr};
+        } catch (...) { return {{}, std::current_exception()}; }
     }
 
     bool is_up_to_date(const Manifest& old) const {
@@ -245,8 +269,8 @@ private:
 
 }  // namespace
 
-Manifest Installer::sync(const SyncOptions& options, bool force, const OnSyncProgress& on_progress,
-                         const std::stop_token& stop) const {
+Synchronised Installer::sync(const SyncOptions& options, bool force, const OnSyncProgress& on_progress,
+                             const std::stop_token& stop) const {
     const base::Turn turn = installation_turn(options.game_dir, stop);
     return Sync(*this, options, on_progress, stop).run(force);
 }

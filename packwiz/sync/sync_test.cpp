@@ -1,58 +1,15 @@
-#include "packwiz/sync/installer.h"
-
 #include "packwiz/error.h"
 #include "packwiz/sync/address.h"
+#include "packwiz/sync/sync_fixture.h"
 #include "packwiz/unsup/signing.h"
-#include "testing/packwiz_pack.h"
 
 #include <doctest/doctest.h>
-
-#include <map>
 
 namespace {
 
 using namespace packwiz;
 using namespace std::literals;
-namespace fs = base::fs;
-using Tree = std::map<std::string, std::string>;  // the content by path
-
-Tree tree(const fs::path& folder) {
-    Tree files;
-    if (!fs::exists(folder)) return files;
-    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder))
-        if (entry.is_regular_file()) files[entry.path().lexically_relative(folder)] = base::read_file(entry.path());
-    return files;
-}
-
-struct Fixture {
-    testing::StandIn server;
-    testing::PackwizPack pack{server};
-    const base::PrivateFolder folder{fs::temp_directory_path()};
-    const fs::path game = folder.path() / "minecraft";
-    Installer installer{.workers = 4};
-    SyncOptions options{.pack_url = pack.url(), .game_dir = game, .manifest_path = folder.path() / "packwiz.json"};
-    std::vector<SyncProgress> reports;
-
-    Manifest sync(bool force = false, const std::stop_token& stop = {}) {
-        reports.clear();
-        server.forget_requests();
-        return installer.sync(
-            options, force, [&](const SyncProgress& p) { reports.push_back(p); }, stop);
-    }
-
-    std::vector<std::string> messages() const {
-        std::vector<std::string> messages;
-        for (const SyncProgress& report : reports) messages.push_back(report.message);
-        return messages;
-    }
-
-    void write(const std::string& path, const std::string& text) {
-        base::create_folders((game / path).parent_path());
-        base::replace_file(game / path, text);
-    }
-};
-
-TEST_CASE_FIXTURE(Fixture, "a game folder follows its pack") {
+TEST_CASE_FIXTURE(SyncFixture, "a game folder follows its pack") {
     pack.files = {{"config/lamps.toml", "bright"}, {"options.txt", "fov:70"}, {"mods/plain.jar", "plain"}};
     pack.entries["options.txt"] = "preserve = true";
     pack.add_mod("Lamps", "lamps-1.jar", "lamps 1", "[update.modrinth]\nmod-id = 'AAA'\nversion = 'v1'");
@@ -116,7 +73,7 @@ TEST_CASE_FIXTURE(Fixture, "a game folder follows its pack") {
     CHECK(tree(game).size() == 6);
 }
 
-TEST_CASE_FIXTURE(Fixture, "what cannot be fetched is on record, and the next time makes it good") {
+TEST_CASE_FIXTURE(SyncFixture, "what cannot be fetched is on record, and the next time makes it good") {
     pack.files = {{"config/a.toml", "a"}};
     pack.add_mod("Lamps", "lamps-1.jar", "lamps 1");
     pack.publish("1");
@@ -147,7 +104,7 @@ TEST_CASE_FIXTURE(Fixture, "what cannot be fetched is on record, and the next ti
     CHECK(server.requests("/pack/config/*").empty());
 }
 
-TEST_CASE_FIXTURE(Fixture, "which files a pack installs") {
+TEST_CASE_FIXTURE(SyncFixture, "which files a pack installs") {
     pack.add_mod("always", "always.jar", "");
     pack.add_mod("client", "client.jar", "");
     pack.add_mod("server", "server.jar", "");
@@ -183,7 +140,7 @@ TEST_CASE_FIXTURE(Fixture, "which files a pack installs") {
     }
 }
 
-TEST_CASE_FIXTURE(Fixture, "flavours choose among a pack's files") {
+TEST_CASE_FIXTURE(SyncFixture, "flavours choose among a pack's files") {
     pack.add_mod("dark", "dark.jar", "");
     pack.add_mod("light", "light.jar", "");
     pack.add_mod("always", "always.jar", "");
@@ -216,7 +173,7 @@ TEST_CASE_FIXTURE(Fixture, "flavours choose among a pack's files") {
     CHECK(mods() == 3);
 }
 
-TEST_CASE_FIXTURE(Fixture, "a signed pack is installed only as it was signed") {
+TEST_CASE_FIXTURE(SyncFixture, "a signed pack is installed only as it was signed") {
     const unsup::SigningKey key = unsup::SigningKey::make();
     options.unsup = true;
     options.public_key = unsup::public_key_text(key, unsup::SignFormat::signify);
@@ -265,7 +222,7 @@ TEST_CASE_FIXTURE(Fixture, "a signed pack is installed only as it was signed") {
     CHECK(sync(true).complete);
 }
 
-TEST_CASE_FIXTURE(Fixture, "an unsigned pack whose server still has an old metafile is looked at again") {
+TEST_CASE_FIXTURE(SyncFixture, "an unsigned pack whose server still has an old metafile is looked at again") {
     pack.add_mod("Lamps", "lamps-1.jar", "1");
     pack.publish("1");
     const std::string old = pack.metafiles.at("mods/Lamps.pw.toml");
@@ -279,7 +236,7 @@ TEST_CASE_FIXTURE(Fixture, "an unsigned pack whose server still has an old metaf
     CHECK(tree(game / "mods") == Tree{{"lamps-2.jar", "2"}});
 }
 
-TEST_CASE_FIXTURE(Fixture, "nothing outside the game folder is written or deleted") {
+TEST_CASE_FIXTURE(SyncFixture, "nothing outside the game folder is written or deleted") {
     const std::string paths[] = {"../packed", "/packed", "a/../../packed", "..\\packed", "mods/", "./packed", "."};
     for (const std::string& path : paths) {
         pack.files[path] = "x";
@@ -308,7 +265,7 @@ TEST_CASE_FIXTURE(Fixture, "nothing outside the game folder is written or delete
     CHECK(after == before);
 }
 
-TEST_CASE_FIXTURE(Fixture, "only a local pack may name local files") {
+TEST_CASE_FIXTURE(SyncFixture, "only a local pack may name local files") {
     const fs::path secret = folder.path() / "secret";
     base::replace_file(secret, "secret");
     const std::string metafile = "name = 'n'\nfilename = 'n.jar'\n[download]\nurl = 'file://" + secret.string() + "'\n";
