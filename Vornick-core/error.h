@@ -4,6 +4,7 @@
 #pragma once
 
 #include "base/file.h"
+#include "packwiz/error.h"
 
 #include <stdexcept>
 #include <string>
@@ -85,6 +86,14 @@ struct SessionExpired : CoreError {
 struct ModpackError : CoreError {
     explicit ModpackError(const std::string& reason) : CoreError("modpack error: " + reason) {}
 };
+
+// Runs `action`; what the pack library could not do becomes a ModpackError.
+template <class Action>
+auto with_pack_errors(Action&& action) {
+    try {
+        return action();
+    } catch (const packwiz::Error& error) { throw ModpackError(error.what()); }
+}
 
 struct RemoteError : CoreError {
     explicit RemoteError(const std::string& reason) : CoreError("remote request failed: " + reason) {}

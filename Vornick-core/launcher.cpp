@@ -2,6 +2,8 @@
 
 #include "Vornick-core/error.h"
 #include "base/services.h"
+#include "packwiz/providers/curseforge/curseforge.h"
+#include "packwiz/providers/modrinth/modrinth.h"
 
 #include <array>
 
@@ -77,6 +79,15 @@ std::string Launcher::cf_key() const {
         // Without readable settings the deployment's key serves.
     }
     return base::service("curseforge-key");
+}
+
+std::unique_ptr<packwiz::Provider> Launcher::provider(std::string_view source, packwiz::Urgency urgency,
+                                                      std::stop_token stop) const {
+    if (source == "curseforge")
+        return std::make_unique<packwiz::curseforge::Curseforge>(
+            packwiz::Access{paths.curseforge_cache_dir(), cf_key(), urgency, std::move(stop)});
+    return std::make_unique<packwiz::modrinth::Modrinth>(
+        packwiz::Access{paths.modrinth_cache_dir(), {}, urgency, std::move(stop)});
 }
 
 std::uint64_t Launcher::cache_size() const {

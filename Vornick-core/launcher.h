@@ -5,13 +5,17 @@
 #include "Vornick-core/instance_manager.h"
 #include "Vornick-core/paths.h"
 #include "Vornick-core/settings.h"
+#include "packwiz/providers/line.h"
+#include "packwiz/providers/provider.h"
 
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
+#include <string_view>
 
 namespace Vornick_core {
 
@@ -34,6 +38,10 @@ public:
     void set_session_forge_token(Provider, std::optional<std::string> token);
 
     std::string cf_key() const;  // for CurseForge: the user's own key, else the deployment's
+
+    // Where content comes from, for one operation: "curseforge", or Modrinth by any other name.
+    std::unique_ptr<packwiz::Provider> provider(std::string_view source, packwiz::Urgency = packwiz::Urgency::waiting,
+                                                std::stop_token = {}) const;
 
     // Of replies and images.
     std::uint64_t cache_size() const;

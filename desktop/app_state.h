@@ -3,6 +3,7 @@
 
 #include "Vornick-core/accounts/sign_in.h"
 #include "Vornick-core/launcher.h"
+#include "Vornick-core/online/content_info.h"
 #include "base/process.h"
 #include "base/threads.h"
 #include "desktop/background.h"
@@ -21,6 +22,7 @@ namespace desktop {
 struct AppState {
     Vornick_core::Launcher launcher;
     Vornick_core::MicrosoftSignIn sign_in{launcher.accounts};
+    Vornick_core::ContentInfo content_info{launcher};
     Events events;
     StartupInput startup_input{events};
     Operations operations;                                   // what cancel_op can end, by instance id or operation key
@@ -29,6 +31,7 @@ struct AppState {
     Discord discord;
     base::Workers in_order{1};       // for "sync" and "thread" commands
     base::Workers side_by_side{32};  // for "async" commands; most of them wait for a server
+    base::Workers lookups{8};        // for "lookup" commands, so that they take no thread from those
     Background background;           // for what goes on after a "thread" command
 
     // Whether an instance must be left alone: it is launched or played, or an operation works on it.

@@ -15,6 +15,7 @@ const pageServices = {
   unsupWiki: services['unsup-wiki'],
   curseforgeConsole: services['curseforge-console'],
   logPasteName: services['log-paste-name'],
+  hasCurseforgeKey: services['curseforge-key'] !== '' || services['curseforge-proxy'] !== '',
   hasDiscord: services['discord-application-id'] !== '',
   hasFeaturedPacks: services.featured.length > 0,
 }

@@ -12,6 +12,7 @@ Commands image_commands();
 Commands instance_commands();
 Commands settings_commands();
 Commands java_commands();
+Commands provider_commands();
 Commands running_commands();
 Commands version_commands();
 Commands window_commands();

@@ -11,6 +11,7 @@ declare global {
     packwizWiki: string
     unsupWiki: string
     logPasteName: string
+    hasCurseforgeKey: boolean
     hasDiscord: boolean
     hasFeaturedPacks: boolean
   }

@@ -5,7 +5,10 @@
 #include "packwiz/error.h"
 #include "packwiz/providers/records.h"
 
+#include <map>
 #include <span>
+#include <string>
+#include <vector>
 
 namespace packwiz {
 
@@ -51,6 +54,10 @@ public:
     // cause. Of many, `body` and `author` may be missing.
     virtual std::vector<std::optional<Project>> projects(std::span<const std::string> ids) = 0;
     virtual std::optional<Project> project(const std::string& id) = 0;
+
+    // Which versions hold the files with these SHA-512 digests. Unknown ones are left out, and at a provider that
+    // cannot tell all.
+    virtual std::map<std::string, VersionRef> find_files(const std::vector<std::string>& sha512) = 0;
 
     // Markdown or HTML; nothing when there is none or it cannot be had.
     virtual std::optional<std::string> changelog(const VersionRef&) = 0;

@@ -115,6 +115,7 @@ struct Project {
     std::uint64_t downloads = 0;
     std::string author;
     std::vector<Picture> gallery;
+    std::string project_type = "mod";  // as in a search; not for the page
 
     static json::Fields json_fields();
     bool operator==(const Project&) const = default;

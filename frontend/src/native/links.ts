@@ -9,7 +9,7 @@ export const curseforgeConsole = __SERVICES__.curseforgeConsole
 export const { packwizWiki, unsupWiki } = __SERVICES__
 
 /** What this build of the launcher can do: settings for the rest do not show. */
-export const { hasDiscord, hasFeaturedPacks } = __SERVICES__
+export const { hasCurseforgeKey, hasDiscord, hasFeaturedPacks } = __SERVICES__
 
 /** Opens the address in the system's browser. */
 export const openExternal = (url: string) => call('open_url', { url })

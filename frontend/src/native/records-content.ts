@@ -166,12 +166,12 @@ export interface SearchHit {
   date_modified: string | null
   follows: number
   /** A large picture of the project. */
-  banner_url?: string | null
+  banner_url: string | null
 }
 export interface FilterCategory {
   id: string
   name: string
-  icon: string
+  icon: string | null
 }
 export interface FilterOptions {
   categories: FilterCategory[]
@@ -209,14 +209,12 @@ export interface InstallResult {
   dependencies: string[]
 }
 export interface ModInfo {
-  source: string
   title: string | null
   description: string | null
   icon_url: string | null
   version: string | null
 }
 export interface ProjectDetail {
-  source: string
   id: string
   title: string
   description: string
@@ -226,7 +224,7 @@ export interface ProjectDetail {
   downloads: number
   author: string
   /** The pictures on the project's page, the most important one first. */
-  gallery?: { url: string; title: string | null }[]
+  gallery: { url: string; title: string | null }[]
 }
 
 // Skins

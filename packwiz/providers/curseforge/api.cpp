@@ -10,6 +10,12 @@
 namespace packwiz::curseforge {
 namespace {
 
+struct Class {
+    std::string_view type;
+    int id;
+};
+constexpr Class classes[] = {{"mod", 6}, {"resourcepack", 12}, {"modpack", 4471}, {"shader", 6552}, {"datapack", 6945}};
+
 std::uint64_t whole(double count) {
     constexpr auto most = std::numeric_limits<std::uint64_t>::max();
     if (!(count > 0)) return 0;
@@ -75,6 +81,8 @@ CurseforgeProject ApiMod::project() && {
         .downloads = whole(download_count),
         .author = first_name(authors),
     };
+    const auto type = std::ranges::find(classes, class_id.value_or(6), &Class::id);
+    if (type != std::end(classes)) out.project_type = type->type;
     if (out.url && out.url->empty()) out.url.reset();
     for (ApiPicture& picture : screenshots)
         if (picture.url) out.gallery.push_back({*std::move(picture.url), std::move(picture.title)});
@@ -103,11 +111,8 @@ std::optional<int> loader_type(std::string_view loader) {
 }
 
 int class_id(std::string_view project_type) {
-    if (project_type == "modpack") return 4471;
-    if (project_type == "resourcepack") return 12;
-    if (project_type == "shader") return 6552;
-    if (project_type == "datapack") return 6945;
-    return 6;
+    const auto found = std::ranges::find(classes, project_type, &Class::type);
+    return found == std::end(classes) ? 6 : found->id;
 }
 
 json::Fields ApiHash::json_fields() {
@@ -177,6 +182,7 @@ json::Fields ApiMod::json_fields() {
         json::optional<&ApiMod::date_modified>("dateModified"),
         json::optional<&ApiMod::thumbs_up_count>("thumbsUpCount"),
         json::optional<&ApiMod::screenshots>("screenshots"),
+        json::optional<&ApiMod::class_id>("classId"),
     };
     return {"ApiMod", fields};
 }
@@ -193,6 +199,7 @@ json::Fields CurseforgeProject::json_fields() {
         json::required<&CurseforgeProject::downloads>("downloads"),
         json::optional<&CurseforgeProject::author>("author"),
         json::optional<&CurseforgeProject::gallery>("gallery"),
+        json::optional<&CurseforgeProject::project_type>("project_type"),
     };
     return {"CurseforgeProject", fields};
 }

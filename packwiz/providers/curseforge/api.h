@@ -70,6 +70,7 @@ struct CurseforgeProject {
     std::uint64_t downloads = 0;
     std::string author;
     std::vector<Picture> gallery;
+    std::string project_type = "mod";
 
     Project detail() &&;
 
@@ -87,6 +88,7 @@ struct ApiMod {
     std::optional<std::string> date_modified;
     std::uint64_t thumbs_up_count = 0;
     std::vector<ApiPicture> screenshots;
+    std::optional<int> class_id;
 
     SearchHit into_hit(const std::string& project_type) &&;
     CurseforgeProject project() &&;  // without its body
@@ -107,6 +109,6 @@ struct ApiMcVersion {
 
 // The service's own numbers.
 std::optional<int> loader_type(std::string_view loader);  // in any letter case
-int class_id(std::string_view project_type);
+int class_id(std::string_view project_type);              // 6, that of mods, for an unknown one
 
 }  // namespace packwiz::curseforge

@@ -21,6 +21,7 @@ public:
     std::vector<std::optional<ResolvedVersion>> resolve_versions(std::span<const VersionRef>) override;
     std::vector<std::optional<Project>> projects(std::span<const std::string> ids) override;
     std::optional<Project> project(const std::string& id) override;
+    std::map<std::string, VersionRef> find_files(const std::vector<std::string>&) override { return {}; }
     std::optional<std::string> changelog(const VersionRef&) override;
 
 private:

@@ -46,6 +46,7 @@ Project ModrinthProject::detail(std::string author) && {
         .downloads = downloads,
         .author = std::move(author),
     };
+    out.project_type = std::move(project_type);
     std::ranges::stable_partition(gallery, &GalleryItem::featured);
     for (GalleryItem& item : gallery)
         out.gallery.push_back({item.raw_url ? *std::move(item.raw_url) : std::move(item.url), std::move(item.title)});
@@ -112,6 +113,7 @@ json::Fields ModrinthProject::json_fields() {
         json::optional<&ModrinthProject::icon_url>("icon_url"),
         json::optional<&ModrinthProject::downloads>("downloads"),
         json::optional<&ModrinthProject::gallery>("gallery"),
+        json::optional<&ModrinthProject::project_type>("project_type"),
     };
     return {"ModrinthProject", fields};
 }

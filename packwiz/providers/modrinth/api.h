@@ -56,6 +56,7 @@ struct ModrinthProject {
     std::optional<std::string> icon_url;
     std::uint64_t downloads = 0;
     std::vector<GalleryItem> gallery;
+    std::string project_type = "mod";
 
     Project detail(std::string author) &&;
 

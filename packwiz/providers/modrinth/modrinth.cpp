@@ -188,9 +188,12 @@ std::optional<std::string> Modrinth::changelog(const VersionRef& version) {
     return found ? std::move(found->changelog) : std::nullopt;
 }
 
-std::map<std::string, HashVersion> Modrinth::versions_of_files(const std::vector<std::string>& sha512) {
+std::map<std::string, VersionRef> Modrinth::find_files(const std::vector<std::string>& sha512) {
     const std::string body = R"({"algorithm":"sha512","hashes":)" + json::to_text(sha512) + "}";
-    return ask<std::map<std::string, HashVersion>>("version_files", "/version_files", {}, body);
+    std::map<std::string, VersionRef> out;
+    for (auto& [hash, version] : ask<std::map<std::string, HashVersion>>("version_files", "/version_files", {}, body))
+        out[hash] = {std::move(version.project_id), std::move(version.id)};
+    return out;
 }
 
 }  // namespace packwiz::modrinth

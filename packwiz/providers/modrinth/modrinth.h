@@ -20,10 +20,8 @@ public:
     std::vector<std::optional<ResolvedVersion>> resolve_versions(std::span<const VersionRef>) override;
     std::vector<std::optional<Project>> projects(std::span<const std::string> ids) override;
     std::optional<Project> project(const std::string& id) override;
+    std::map<std::string, VersionRef> find_files(const std::vector<std::string>& sha512) override;
     std::optional<std::string> changelog(const VersionRef&) override;
-
-    // The versions that hold the files with these SHA-512 digests; unknown ones are left out.
-    std::map<std::string, HashVersion> versions_of_files(const std::vector<std::string>& sha512);
 
 private:
     using Query = std::vector<http::Header>;

@@ -70,7 +70,7 @@ TEST_CASE_FIXTURE(Providers, "Modrinth is asked as it documents") {
              m.changelog({"AB", "C D"});
          },
          "GET /modrinth/version/C%20D"},
-        {[](Modrinth& m) { m.versions_of_files({"0a"}); },
+        {[](Modrinth& m) { m.find_files({"0a"}); },
          R"(POST /modrinth/version_files {"algorithm":"sha512","hashes":["0a"]})"},
     };
     for (const auto& c : cases) {
@@ -109,7 +109,7 @@ TEST_CASE_FIXTURE(Providers, "Modrinth's answers in the common form") {
     CHECK(client.list_versions(lamps.id).size() == 2);
     CHECK(client.resolve_version({lamps.id, file.version_id}) == version);
     CHECK(client.changelog({lamps.id, file.version_id}) == "Brighter.");
-    CHECK(client.versions_of_files({file.sha512, "00"}).at(file.sha512).project_id == lamps.id);
+    CHECK(client.find_files({file.sha512, "00"}).at(file.sha512).project_id == lamps.id);
 
     const Project project{lamps.id,
                           "Lamps",

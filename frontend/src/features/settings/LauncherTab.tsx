@@ -2,7 +2,7 @@ import { Clock, Gamepad2, Globe, HardDrive, KeyRound, Sparkles } from 'lucide-re
 import { useTranslate } from '../../i18n/TranslationScope'
 import { availableLanguages } from '../../i18n/translate'
 import { formatBytes } from '../../native/files'
-import { curseforgeConsole, hasDiscord, hasFeaturedPacks, openExternal } from '../../native/links'
+import { curseforgeConsole, hasCurseforgeKey, hasDiscord, hasFeaturedPacks, openExternal } from '../../native/links'
 import type { LauncherSettings } from '../../native/records'
 import { call, errorText } from '../../native/transport'
 import { useNative } from '../../state/useNative'
@@ -123,7 +123,7 @@ function CurseForgeCard({ settings, save, reset }: SettingsEditor) {
   const t = useTranslate()
   return (
     <SectionCard title={t('settings.curseforge.title')} icon={<KeyRound />} onReset={reset('curseforge_api_key')}>
-      <FormField label={t('settings.curseforge.key')} hint={t('settings.curseforge.keyHint')}>
+      <FormField label={t('settings.curseforge.key')} hint={t(hasCurseforgeKey ? 'settings.curseforge.keyHint' : 'settings.curseforge.keyNeeded')}>
         <OptionalTextField
           type="password"
           autoComplete="off"

@@ -63,3 +63,15 @@ test('resetting everything asks first, and keeps what the user has made', async 
   await press('Confirm reset')
   expect(now()).toEqual({ ...settings, ...own })
 })
+
+test('the key for CurseForge, parallel downloads and watched folders', async () => {
+  await open()
+  await press('Launcher')
+  await enter('CurseForge API key', ' $2a$10$mine ')
+  expect(now().curseforge_api_key).toBe('$2a$10$mine')
+  await enter('CurseForge API key', '  ')
+  expect(now().curseforge_api_key).toBeNull()
+  await act(async () => void patchSettings({ manual_download_folders: ['/a', '/b'], download_concurrency: 12 }))
+  await press('Remove')
+  expect(now().manual_download_folders).toEqual(['/b'])
+})

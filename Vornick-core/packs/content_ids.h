@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+namespace Vornick_core {
+
+// Which version of which project a content file is, at the provider that it comes from.
+struct ContentIds {
+    std::string provider;  // "modrinth", "curseforge", or "local": neither, and without ids
+    std::optional<std::string> project_id, version_id;
+
+    bool operator==(const ContentIds&) const = default;
+};
+
+// From what "packwiz.json" and "user_content.json" say of a file.
+ContentIds resolve_ids(const std::string& source, const std::optional<std::string>& modrinth_id,
+                       const std::optional<std::string>& modrinth_version, std::optional<std::int64_t> curseforge_id,
+                       std::optional<std::int64_t> curseforge_file);
+
+}  // namespace Vornick_core

@@ -1,0 +1,85 @@
+// What the page asks of the providers of content. Nothing is installed here.
+#include "Vornick-core/error.h"
+#include "Vornick-core/packs/fit.h"
+#include "base/text.h"
+#include "desktop/app_state.h"
+#include "desktop/calls/content.h"
+#include "desktop/calls/modpacks.h"
+#include "desktop/commands/all.h"
+
+namespace desktop {
+
+namespace {
+
+using Vornick_core::with_pack_errors;
+
+// The page's records of one place, of versions as it offers them.
+std::vector<packwiz::ContentVersion> offered(std::vector<packwiz::ResolvedVersion> versions) {
+    return {std::make_move_iterator(versions.begin()), std::make_move_iterator(versions.end())};
+}
+
+std::vector<packwiz::SearchHit> search_modpacks(AppState& state, const call::SearchModpacks& args) {
+    return with_pack_errors([&] {
+        return state.launcher.provider(args.source)
+            ->search({.query = args.query, .project_type = "modpack", .filters = args.filters, .offset = args.offset});
+    });
+}
+
+std::vector<packwiz::ContentVersion> modpack_versions(AppState& state, const call::ModpackVersions& args) {
+    return with_pack_errors(
+        [&] { return offered(state.launcher.provider(args.source)->list_versions(args.project_id)); });
+}
+
+packwiz::FilterOptions modpack_filter_options(AppState& state, const call::ModpackFilterOptions& args) {
+    return with_pack_errors([&] { return state.launcher.provider(args.source)->filter_options("modpack"); });
+}
+
+std::vector<packwiz::SearchHit> search_content(AppState& state, const call::SearchContent& args) {
+    const Vornick_core::Fit fit = fit_for(state.launcher, args.instance_id, args.project_type);
+    return with_pack_errors([&] {
+        return state.launcher.provider(args.source)
+            ->search({.query = args.query,
+                      .project_type = args.project_type,
+                      .filters = args.filters,
+                      .offset = args.offset,
+                      .game_version = fit.game_version,
+                      .loader = fit.loader});
+    });
+}
+
+packwiz::FilterOptions content_filter_options(AppState& state, const call::ContentFilterOptions& args) {
+    return with_pack_errors([&] { return state.launcher.provider(args.source)->filter_options(args.project_type); });
+}
+
+packwiz::Project content_detail(AppState& state, const call::ContentDetail& args) {
+    auto project = state.launcher.provider(args.source)->project(args.project_id);
+    if (!project) throw Vornick_core::ModpackError("Project not found");
+    return *std::move(project);
+}
+
+std::vector<packwiz::ContentVersion> content_versions(AppState& state, const call::ContentVersions& args) {
+    const Vornick_core::Fit fit = fit_for(state.launcher, args.instance_id, args.project_type);
+    return with_pack_errors([&] {
+        return offered(
+            state.launcher.provider(args.source)->list_versions(args.project_id, fit.game_version, fit.loader));
+    });
+}
+
+std::string content_changelog(AppState& state, const call::ContentChangelog& args) {
+    auto text = state.launcher.provider(args.source)->changelog({args.project_id, args.version_id});
+    if (!text || base::trim(*text).empty()) return "_No changelog provided for this version._";
+    return *std::move(text);
+}
+
+Vornick_core::ModInfo mod_info(AppState& state, const call::ModInfo& args) {
+    return state.content_info.mod_info(args.instance_id, args.source, args.project_id, args.version_id);
+}
+
+}  // namespace
+
+Commands provider_commands() {
+    return {search_modpacks, modpack_versions, modpack_filter_options, search_content, content_filter_options,
+            content_detail,  content_versions, content_changelog,      mod_info};
+}
+
+}  // namespace desktop
