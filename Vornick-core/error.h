@@ -87,9 +87,9 @@ struct ModpackError : CoreError {
     explicit ModpackError(const std::string& reason) : CoreError("modpack error: " + reason) {}
 };
 
-// Runs `action`; what the pack library could not do becomes a ModpackError.
+// Runs `action`; what fails in the pack library becomes a ModpackError.
 template <class Action>
-auto with_pack_errors(Action&& action) {
+auto with_modpack_errors(Action&& action) {
     try {
         return action();
     } catch (const packwiz::Error& error) { throw ModpackError(error.what()); }

@@ -11,7 +11,7 @@ namespace desktop {
 
 namespace {
 
-using Vornick_core::with_pack_errors;
+using Vornick_core::with_modpack_errors;
 
 // The page's records of one place, of versions as it offers them.
 std::vector<packwiz::ContentVersion> offered(std::vector<packwiz::ResolvedVersion> versions) {
@@ -19,24 +19,24 @@ std::vector<packwiz::ContentVersion> offered(std::vector<packwiz::ResolvedVersio
 }
 
 std::vector<packwiz::SearchHit> search_modpacks(AppState& state, const call::SearchModpacks& args) {
-    return with_pack_errors([&] {
+    return with_modpack_errors([&] {
         return state.launcher.provider(args.source)
             ->search({.query = args.query, .project_type = "modpack", .filters = args.filters, .offset = args.offset});
     });
 }
 
 std::vector<packwiz::ContentVersion> modpack_versions(AppState& state, const call::ModpackVersions& args) {
-    return with_pack_errors(
+    return with_modpack_errors(
         [&] { return offered(state.launcher.provider(args.source)->list_versions(args.project_id)); });
 }
 
 packwiz::FilterOptions modpack_filter_options(AppState& state, const call::ModpackFilterOptions& args) {
-    return with_pack_errors([&] { return state.launcher.provider(args.source)->filter_options("modpack"); });
+    return with_modpack_errors([&] { return state.launcher.provider(args.source)->filter_options("modpack"); });
 }
 
 std::vector<packwiz::SearchHit> search_content(AppState& state, const call::SearchContent& args) {
     const Vornick_core::Fit fit = fit_for(state.launcher, args.instance_id, args.project_type);
-    return with_pack_errors([&] {
+    return with_modpack_errors([&] {
         return state.launcher.provider(args.source)
             ->search({.query = args.query,
                       .project_type = args.project_type,
@@ -48,7 +48,7 @@ std::vector<packwiz::SearchHit> search_content(AppState& state, const call::Sear
 }
 
 packwiz::FilterOptions content_filter_options(AppState& state, const call::ContentFilterOptions& args) {
-    return with_pack_errors([&] { return state.launcher.provider(args.source)->filter_options(args.project_type); });
+    return with_modpack_errors([&] { return state.launcher.provider(args.source)->filter_options(args.project_type); });
 }
 
 packwiz::Project content_detail(AppState& state, const call::ContentDetail& args) {
@@ -59,7 +59,7 @@ packwiz::Project content_detail(AppState& state, const call::ContentDetail& args
 
 std::vector<packwiz::ContentVersion> content_versions(AppState& state, const call::ContentVersions& args) {
     const Vornick_core::Fit fit = fit_for(state.launcher, args.instance_id, args.project_type);
-    return with_pack_errors([&] {
+    return with_modpack_errors([&] {
         return offered(
             state.launcher.provider(args.source)->list_versions(args.project_id, fit.game_version, fit.loader));
     });
