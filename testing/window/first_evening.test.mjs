@@ -1,28 +1,14 @@
 // A player's first evening, from an empty data folder to the second start: once with the pointer, once by keyboard alone.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { startDesktop, startLauncher, startServices, until } from './launcher.mjs'
+import { findControl, startDesktop, startLauncher, startServices, until } from './launcher.mjs'
 
 const [tab, enter, escape, control] = ['\uE004', '\uE007', '\uE00C', '\uE009']
-
-/** In the page: the control in use that goes by this name; with `focused` only if it has the focus. */
-function findControl(name, focused) {
-  const names = (one) => [one.ariaLabel, one.textContent.trim(), one.placeholder, document.getElementById(one.getAttribute('aria-labelledby'))?.textContent]
-  const controls = focused ? [document.activeElement] : [...document.querySelectorAll('button, input')]
-  const found = controls.find((one) => !one.closest('[inert]') && !one.disabled && names(one).includes(name))
-  document.querySelector('[data-found]')?.removeAttribute('data-found')
-  found?.setAttribute('data-found', '')
-  return found !== undefined
-}
 
 /** Two ways to use a control by its name: `reach` gives it the focus, `press` uses it. */
 const hands = {
   pointer(app) {
-    const press = async (name) => {
-      await until(name, () => app.inPage(findControl, name, false))
-      await app.click('[data-found]')
-    }
-    return { press, reach: press }
+    return { press: app.use, reach: app.use }
   },
   keyboard(app) {
     const reach = (name) =>

@@ -140,6 +140,16 @@ async function freePort() {
   return port
 }
 
+/** In the page: the control in use that goes by this name; with `focused` only if it has the focus. */
+export function findControl(name, focused) {
+  const names = (one) => [one.ariaLabel, one.textContent.trim(), one.placeholder, document.getElementById(one.getAttribute('aria-labelledby'))?.textContent]
+  const controls = focused ? [document.activeElement] : [...document.querySelectorAll('button, input')]
+  const found = controls.find((one) => !one.closest('[inert]') && !one.disabled && names(one).includes(name))
+  document.querySelector('[data-found]')?.removeAttribute('data-found')
+  found?.setAttribute('data-found', '')
+  return found !== undefined
+}
+
 /**
  * Starts the launcher and answers the means to use it, besides those of its desktop. `args` are its arguments;
  * `program` is a script that starts it in the launcher's place, `desktop` one that a launcher has used before.
@@ -193,6 +203,11 @@ export async function startLauncher(t, { args = [], program = binary, desktop, .
           },
         )
       })
+    },
+    /** Clicks the control that the user knows by this name. */
+    async use(name) {
+      await until(name, () => app.inPage(findControl, name, false))
+      await app.click('[data-found]')
     },
     /** Types into a field after what it holds; keys such as Enter are "\uE007". */
     async type(selector, text) {

@@ -1,7 +1,8 @@
 import { SearchX, SlidersHorizontal, Upload } from 'lucide-react'
-import { useEffect, useEffectEvent, useRef, type ReactNode } from 'react'
+import { useEffect, useEffectEvent, useRef, type KeyboardEvent, type ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { SearchHit } from '../../native/records'
+import { followArrows } from '../../ui/arrows'
 import { IconButton } from '../../ui/Button'
 import { Skeleton } from '../../ui/layout'
 import { SearchField } from '../../ui/SearchField'
@@ -34,7 +35,7 @@ export function BrowseList(props: BrowseListProps) {
   const open = Boolean(detail)
   return (
     <div className="relative h-full min-h-0">
-      <div inert={open} className={`flex h-full flex-col ${open ? 'invisible' : ''}`}>
+      <div inert={open} onKeyDown={moveAround} className={`flex h-full flex-col ${open ? 'invisible' : ''}`}>
         <Header {...props} />
         <div className="flex min-h-0 grow">
           <FilterPanel browse={browse} />
@@ -45,6 +46,13 @@ export function BrowseList(props: BrowseListProps) {
       {open && <div className="swap-in absolute inset-0">{detail}</div>}
     </div>
   )
+}
+
+/** The arrow keys lead from the search field to the hits, and from one to the next. */
+function moveAround(event: KeyboardEvent<HTMLElement>) {
+  const searching = event.key === 'ArrowDown' && (event.target as HTMLElement).matches('header input')
+  if (searching) event.currentTarget.querySelector<HTMLElement>('[data-stop]')?.focus()
+  if (searching || followArrows(event)) event.preventDefault()
 }
 
 function Header({ browse, placeholder, lead, onUpload }: BrowseListProps) {

@@ -10,10 +10,13 @@ interface Picture {
 }
 
 /** One large picture, and the others below it in a row. A press on the large one shows it as large as the window. */
-export function Gallery({ pictures }: { pictures: Picture[] }) {
+export function Gallery({ pictures: all }: { pictures: Picture[] }) {
   const t = useTranslate()
   const [at, setAt] = useState(0)
   const [enlarged, setEnlarged] = useState(false)
+  const [broken, setBroken] = useState<string[]>([])
+  const pictures = all.filter(({ url }) => !broken.includes(url))
+  const drop = (url: string) => setBroken(known => [...known, url])
   const picture = pictures[at] ?? pictures[0]
   if (!picture) return null
   const name = (one: Picture, index: number) => one.title || t('browse.picture', { number: index + 1 })
@@ -25,7 +28,7 @@ export function Gallery({ pictures }: { pictures: Picture[] }) {
         onClick={() => setEnlarged(true)}
         className="block h-[clamp(180px,38vh,340px)] w-full cursor-zoom-in overflow-hidden rounded-card border border-edge bg-ink-950"
       >
-        <img key={picture.url} src={picture.url} alt="" className="fade-in size-full object-cover" />
+        <img key={picture.url} src={picture.url} alt="" onError={() => drop(picture.url)} className="fade-in size-full object-cover" />
       </button>
       {pictures.length > 1 && (
         <div className="menu-scroll mt-2 flex gap-2 overflow-x-auto pb-1">
@@ -39,7 +42,7 @@ export function Gallery({ pictures }: { pictures: Picture[] }) {
               onClick={() => setAt(index)}
               className="h-16 w-28 shrink-0 overflow-hidden rounded-control border-2 border-transparent bg-ink-950 opacity-65 transition-opacity hover:opacity-100 aria-current:border-ambrel-500 aria-current:opacity-100"
             >
-              <img src={one.url} alt="" loading="lazy" decoding="async" className="size-full object-cover" />
+              <img src={one.url} alt="" loading="lazy" decoding="async" onError={() => drop(one.url)} className="size-full object-cover" />
             </button>
           ))}
         </div>

@@ -111,7 +111,7 @@ export function ProjectCard(props: ProjectCardProps) {
 
 /** Covers the card, so that all of it opens the project; other controls lie on top. */
 const OpenArea = ({ hit, onOpen }: ProjectCardProps) => (
-  <button type="button" aria-label={hit.title} onClick={onOpen} className="absolute inset-0 z-1 rounded-card" />
+  <button type="button" data-stop aria-label={hit.title} onClick={onOpen} className="absolute inset-0 z-1 rounded-card -outline-offset-2!" />
 )
 
 function Author({ hit }: { hit: SearchHit }) {

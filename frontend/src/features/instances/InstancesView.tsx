@@ -13,7 +13,7 @@ import { allTags, arrange, dropIndexFor, newFolder } from './arrange'
 import { CardMenu } from './CardMenu'
 import { FolderSection } from './FolderSection'
 import { InstanceCard, type CardActions } from './InstanceCard'
-import { followArrows } from './keys'
+import { followArrows } from '../../ui/arrows'
 import { useCardDrag } from './useCardDrag'
 import { Welcome } from './Welcome'
 
