@@ -179,7 +179,8 @@ std::chrono::milliseconds Limit::free() const {
 
 const StoredProject* ContentServices::Store::find_project(const std::string& provider, const std::string& id) const {
     const auto& list = projects.at(provider);
-    const auto found = std::ranges::find_if(list, [&](const auto& p) { return p.project.id == id || p.slug == base::lower(id); });
+    const auto found =
+        std::ranges::find_if(list, [&](const auto& p) { return p.project.id == id || p.slug == base::lower(id); });
     return found == list.end() ? nullptr : &*found;
 }
 
@@ -191,8 +192,13 @@ std::pair<const StoredProject*, const StoredFile*> ContentServices::Store::find_
     return {};
 }
 
+std::string ContentServices::Store::picture_path(const StoredProject& project, bool large) const {
+    return std::string("/content/pictures/") + (large ? "large/" : "") + project.slug + ".svg";
+}
+
 std::string ContentServices::Store::picture(const StoredProject& project, bool large) const {
-    return base + "/content/pictures/" + (large ? "large/" : "") + project.slug + ".svg";
+    const std::string path = picture_path(project, large);
+    return pictures_in_addresses ? "data:image/svg+xml;base64," + base::base64(files.at(path)) : base + path;
 }
 
 std::map<std::string, std::string> query_of(const Request& request) {
@@ -299,7 +305,7 @@ PublishedProject ContentServices::publish(const std::string& provider, ContentPr
     project.files.clear();
     stored.project = std::move(project);
     for (const bool large : {false, true})
-        store_->files[store_->picture(stored, large).substr(store_->base.size())] = draw(stored.project.title, large);
+        store_->files[store_->picture_path(stored, large)] = draw(stored.project.title, large);
     store_->projects.at(provider).push_back(std::move(stored));
     return out;
 }
@@ -307,6 +313,11 @@ PublishedProject ContentServices::publish(const std::string& provider, ContentPr
 void ContentServices::set_latency(std::chrono::milliseconds latency) {
     const std::lock_guard lock(store_->mutex);
     store_->latency = latency;
+}
+
+void ContentServices::put_pictures_into_addresses() {
+    const std::lock_guard lock(store_->mutex);
+    store_->pictures_in_addresses = true;
 }
 
 void ContentServices::set_limits(bool on) {

@@ -46,13 +46,14 @@ struct ContentServices::Store {
     std::map<std::string, std::vector<StoredProject>> projects;  // by provider
     std::map<std::string, std::string> files;                    // bytes by path
     std::chrono::milliseconds latency = {};
-    bool limited = true;
+    bool limited = true, pictures_in_addresses = false;
     Limit modrinth{300, std::chrono::minutes(1)}, curseforge{5, std::chrono::seconds(1)};
     int published = 0;
 
     const StoredProject* find_project(const std::string& provider, const std::string& id_or_slug) const;
     std::pair<const StoredProject*, const StoredFile*> find_file(const std::string& provider,
                                                                  const std::string& version_id) const;
+    std::string picture_path(const StoredProject&, bool large) const;
     std::string picture(const StoredProject&, bool large) const;  // its address
 
     Reply answer_modrinth(const Request&);

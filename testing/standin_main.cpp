@@ -23,7 +23,9 @@ int main(int count, char** arguments) try {
     testing::GameServices game(server);
     testing::serve_loaders(server, game);
     testing::serve_sign_in(server, testing::Approval::on_page);
-    testing::ContentServices(server).publish_examples();
+    testing::ContentServices content(server);
+    content.put_pictures_into_addresses();
+    content.publish_examples();
 
     base::replace_file(arguments[2], server.services());
     std::printf("%d\n", server.port());
