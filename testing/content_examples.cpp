@@ -80,6 +80,22 @@ void ContentServices::publish_examples() {
                  .author = "valleyfolk",
                  .categories = category("adventure", "Adventure"),
                  .downloads = 480'000});
+        // Enough for a second page.
+        std::uint64_t downloads = 400'000;
+        for (const char* title : {"Amber Coast",    "Above the Clouds", "Beekeepers",    "Clockwork City",
+                                  "Deep Roots",     "Ember and Ash",    "First Snow",    "Glass Harbour",
+                                  "Hidden Rivers",  "Iron Autumn",      "Jade Islands",  "Kites",
+                                  "Long Road Home", "Moonlit",          "Nine Kingdoms", "Old Machines",
+                                  "Paper Lanterns", "Quarry",           "Red Desert",    "Salt and Sails",
+                                  "Tall Trees",     "Under the Ice",    "Windmills"}) {
+            pack.name = title;
+            project({.title = title,
+                     .type = "modpack",
+                     .files = {{.name = std::string("pack") + ending, .bytes = pack.bytes()}},
+                     .description = std::string(title) + ": a pack to look at, with the mods of Quiet Valley.",
+                     .categories = category("adventure", "Technology"),
+                     .downloads = downloads -= 17'000});
+        }
     }
 }
 
