@@ -161,12 +161,23 @@ private:
 
     void fetch(std::size_t i) const {
         const Planned& planned = plan_[i];
+        if (was_fetched_before(planned)) return;
         auto [digest, file] = to_.fetch(planned, to_.game_folder / planned.path, stop_);
         if (!planned.hash.empty() && is_checked(planned.hash_format) && !same_digest(planned.hash, digest))
             throw Error("hash mismatch");
         const ContentFolder content(to_.game_folder);
         file.commit_as(files_[i].switched_off ? content.switched_off(planned.path) : content.of_pack(planned.path),
                        base::Flush::no);
+    }
+
+    // By an installation that was killed, which announced it.
+    bool was_fetched_before(const Planned& planned) const {
+        const auto recorded = old_.files.find(planned.path);
+        if (to_.force || recorded == old_.files.end() || !recorded->second.hash.empty()) return false;
+        if (!is_checked(planned.hash_format)) return false;
+        const fs::path file = ContentFolder(to_.game_folder).of_pack(planned.path);
+        return fs::is_regular_file(file) &&
+               same_digest(planned.hash, base::file_digest(digest_kind(planned.hash_format), file, stop_));
     }
 
     void record_plan(const ContentFolder& content) {

@@ -104,6 +104,19 @@ TEST_CASE_FIXTURE(SyncFixture, "what cannot be fetched is on record, and the nex
     CHECK(server.requests("/pack/config/*").empty());
 }
 
+TEST_CASE_FIXTURE(SyncFixture, "what a killed installation had fetched is not fetched again") {
+    for (const std::string name : {"Lamps", "Doors", "Stairs"}) pack.add_mod(name, name + ".jar", name);
+    pack.publish("1");
+    Manifest manifest = sync();
+    manifest.complete = false;  // as announced before the downloads
+    for (auto& [path, file] : manifest.files) file.hash.clear();
+    manifest.save(options.manifest_path);
+    write("mods/Lamps.jar", "");  // a power cut spoiled it
+    CHECK(sync().complete);
+    CHECK(server.requests("/jars/*").size() == 1);
+    CHECK(tree(game).at("mods/Lamps.jar") == "Lamps");
+}
+
 TEST_CASE_FIXTURE(SyncFixture, "which files a pack installs") {
     pack.add_mod("always", "always.jar", "");
     pack.add_mod("client", "client.jar", "");
