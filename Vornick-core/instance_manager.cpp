@@ -12,8 +12,10 @@ namespace Vornick_core {
 namespace {
 
 std::string slug(std::string_view name) {
+    constexpr std::size_t longest = 64;  // a folder's name has a limit, and so has a path
     std::string out;
     for (const char c : base::lower(name)) {
+        if (out.size() == longest) break;
         if ((c >= 'a' && c <= 'z') || (c >= '0' && c <= '9')) out += c;
         else if (!out.empty() && out.back() != '-') out += '-';
     }

@@ -82,6 +82,7 @@ TEST_CASE("ids and names are made unique") {
         CAPTURE(c.name);
         CHECK(store.add(c.name).id == c.id);
     }
+    CHECK(store.add(std::string(300, 'x')).id == std::string(64, 'x'));
     store.add("Pack");
     store.add("Pack (2)");
     CHECK(store.instances.unique_name("Pack") == "Pack (3)");

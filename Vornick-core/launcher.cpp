@@ -21,29 +21,42 @@ LauncherSettings Launcher::settings() const {
     if (!text) return {};
     try {
         return json::from_text<LauncherSettings>(*text);
-    } catch (const json::Error& error) { throw SerializationError("settings", error.what()); }
+    } catch (const json::Error& error) { throw SerializationError(paths.settings_file().string(), error.what()); }
+}
+
+LauncherSettings Launcher::settings_for_page() {
+    LauncherSettings out = settings();
+    out.github_token.reset();
+    out.forge_tokens.clear();
+    const auto key = out.curseforge_api_key ? out.curseforge_api_key->text_at_hand() : std::nullopt;
+    page_lacks_key_ = out.curseforge_api_key && !key;
+    out.curseforge_api_key = key ? std::optional(Secret{*key}) : std::nullopt;
+    return out;
+}
+
+LauncherSettings Launcher::settings_to_change() const {
+    try {
+        return settings();
+    } catch (const SerializationError&) {
+        with_io_errors([&] { base::set_aside(paths.settings_file()); });
+        return {};
+    }
 }
 
 void Launcher::change_settings(const std::function<void(LauncherSettings&)>& edit) {
     const std::lock_guard lock(settings_lock_);
-    LauncherSettings changed = settings();
+    LauncherSettings changed = settings_to_change();
     edit(changed);
     write_settings(std::move(changed));
 }
 
 void Launcher::save_settings(LauncherSettings from_page) {
     const std::lock_guard lock(settings_lock_);
-    LauncherSettings stored;
-    try {
-        stored = settings();
-    } catch (const CoreError&) {
-        with_io_errors([&] { base::set_aside(paths.settings_file()); });
-    }
+    const LauncherSettings stored = settings_to_change();
     from_page.github_token = stored.github_token;
     from_page.forge_tokens = stored.forge_tokens;
-    // The page was not shown a key that cannot be read here; it may be readable again later.
-    if (!from_page.curseforge_api_key && stored.curseforge_api_key && !stored.curseforge_api_key->text())
-        from_page.curseforge_api_key = stored.curseforge_api_key;
+    if (!from_page.curseforge_api_key && page_lacks_key_) from_page.curseforge_api_key = stored.curseforge_api_key;
+    else page_lacks_key_ = false;
     write_settings(std::move(from_page));
 }
 

@@ -8,6 +8,7 @@
 #include "packwiz/providers/line.h"
 #include "packwiz/providers/provider.h"
 
+#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <map>
@@ -28,7 +29,11 @@ public:
     Accounts accounts;
 
     LauncherSettings settings() const;  // without a file the defaults
-    // Changes and saves the settings as they are now. `edit` is short and calls nothing of this class.
+    // The CurseForge key in the clear, and no tokens of Git hosts. Waits for nobody: a key that the keyring does not
+    // give away at once is left out, and survives the page's next save.
+    LauncherSettings settings_for_page();
+    // Changes and saves the settings as they are now; a damaged file is set aside. `edit` is short and calls nothing of
+    // this class.
     void change_settings(const std::function<void(LauncherSettings&)>& edit);
     // Saves the page's copy, which knows no tokens of Git hosts: the stored ones stay.
     void save_settings(LauncherSettings from_page);
@@ -48,9 +53,11 @@ public:
     std::uint64_t clear_cache() const;  // returns what is left
 
 private:
+    LauncherSettings settings_to_change() const;
     void write_settings(LauncherSettings) const;
 
     std::mutex settings_lock_;
+    std::atomic<bool> page_lacks_key_ = false;
     mutable std::mutex tokens_lock_;
     std::map<Provider, std::string> session_tokens_;
 };

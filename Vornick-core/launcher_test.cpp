@@ -107,19 +107,21 @@ TEST_CASE("settings: what a file may hold") {
         try {
             core.launcher.settings();
         } catch (const SerializationError& e) { error = e.what(); }
-        CHECK(error.starts_with("failed to (de)serialize settings: "));
+        CHECK(error.starts_with("failed to (de)serialize " + core.launcher.paths.settings_file().string() + ": "));
         CHECK_MESSAGE(error.find(c.error) != std::string::npos, error);
     }
 }
 
-TEST_CASE("settings: a damaged file is not written over") {
+TEST_CASE("settings: a damaged file is set aside by the next change") {
     Core core;
     core.write("{");
-    CHECK_THROWS_AS(core.launcher.change_settings([](LauncherSettings&) {}), SerializationError);
-    CHECK(core.file() == "{");
+    core.launcher.change_settings([](LauncherSettings& settings) { settings.theme = "moss"; });
+    CHECK(core.launcher.settings().theme == "moss");
+    core.write("[");
     core.launcher.save_settings({});
     CHECK(core.launcher.settings() == LauncherSettings{});
     CHECK(base::read_file(core.launcher.paths.root() / "settings.json.damaged") == "{");
+    CHECK(base::read_file(core.launcher.paths.root() / "settings.json.damaged-2") == "[");
 }
 
 TEST_CASE("credentials are protected in the file, and tokens never leave for the page") {
@@ -127,7 +129,7 @@ TEST_CASE("credentials are protected in the file, and tokens never leave for the
     core.write(R"({"curseforge_api_key":" my key ","github_token":"old token","forge_tokens":{"gitlab":"lab token"}})");
     CHECK(core.launcher.cf_key() == " my key ");
 
-    LauncherSettings page = core.launcher.settings().for_page();
+    LauncherSettings page = core.launcher.settings_for_page();
     CHECK(json::to_text(page).find("token\"") == json::to_text(page).find("token\":null"));
     CHECK(json::to_text(page).find(R"("forge_tokens":{})") != std::string::npos);
     CHECK(page.curseforge_api_key->stored == " my key ");
@@ -153,7 +155,7 @@ TEST_CASE("a credential that cannot be read here stays until the user sets anoth
     foreign[foreign.size() * 3 / 4] = foreign[foreign.size() * 3 / 4] == 'A' ? 'B' : 'A';
     REQUIRE_FALSE(base::reveal(foreign));
     core.launcher.change_settings([&](LauncherSettings& s) { s.curseforge_api_key = Secret{foreign}; });
-    LauncherSettings page = core.launcher.settings().for_page();
+    LauncherSettings page = core.launcher.settings_for_page();
     CHECK_FALSE(page.curseforge_api_key);
     core.launcher.save_settings(page);
     CHECK(core.launcher.settings().curseforge_api_key->stored == foreign);

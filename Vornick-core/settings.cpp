@@ -8,8 +8,10 @@ namespace Vornick_core {
 
 std::optional<std::string> Secret::text() const { return base::reveal(stored); }
 
+std::optional<std::string> Secret::text_at_hand() const { return base::reveal(stored, base::Keyring::at_hand); }
+
 void Secret::protect() {
-    if (text() == stored) stored = base::protect(stored);
+    if (!base::is_protected(stored)) stored = base::protect(stored);
 }
 
 bool is_set(const std::optional<std::string>& text) { return text && !base::trim(*text).empty(); }
@@ -24,15 +26,6 @@ std::vector<std::string> default_download_folders() {
     const auto folder = default_download_dir();
     if (!folder) return {};
     return {*folder};
-}
-
-LauncherSettings LauncherSettings::for_page() const {
-    LauncherSettings out = *this;
-    out.github_token.reset();
-    out.forge_tokens.clear();
-    const auto key = curseforge_api_key ? curseforge_api_key->text() : std::nullopt;
-    out.curseforge_api_key = key ? std::optional(Secret{*key}) : std::nullopt;
-    return out;
 }
 
 json::Fields InstanceFolder::json_fields() {

@@ -16,7 +16,9 @@ namespace Vornick_core {
 struct Secret {
     std::string stored;
 
-    std::optional<std::string> text() const;  // none when it cannot be read, as on another computer
+    // None when it cannot be read, as on another computer. May wait for the owner to unlock their keyring.
+    std::optional<std::string> text() const;
+    std::optional<std::string> text_at_hand() const;  // waits for nobody
     void protect();
 
     bool operator==(const Secret&) const = default;
@@ -74,9 +76,6 @@ struct LauncherSettings {
     std::optional<std::string> last_version;
     std::uint64_t download_concurrency = 16;
     std::vector<std::string> manual_download_folders = default_download_folders();
-
-    // As the page gets it: the CurseForge key in the clear, no tokens of Git hosts.
-    LauncherSettings for_page() const;
 
     static json::Fields json_fields();
     bool operator==(const LauncherSettings&) const = default;

@@ -6,8 +6,11 @@
 
 namespace base {
 
-// None when there is no keyring, it does not answer, or its owner does not unlock it; then it is not asked again.
-// Without `create`, also when it holds no key yet.
-std::optional<std::string> keyring_key(bool create);
+// None when there is no keyring, it holds no key, it does not answer, or its owner does not unlock it within a minute;
+// then they are not asked again.
+std::optional<std::string> keyring_key();
+
+// Asks nobody: none as well while the keyring is locked. `create` makes a key where there is none.
+std::optional<std::string> keyring_key_at_hand(bool create);
 
 }  // namespace base

@@ -11,6 +11,7 @@
 #include <stdexcept>
 #include <stop_token>
 
+#define SECRET_API_SUBJECT_TO_CHANGE  // for asking whether the keyring is locked
 #include <libsecret/secret.h>
 
 namespace base {
@@ -18,7 +19,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr auto for_an_answer = 5s;
+constexpr auto for_an_answer = 1s;
 constexpr auto for_the_owner = 60s;  // who may have to type a password
 
 const SecretSchema* schema() {
@@ -41,32 +42,61 @@ auto limited(std::chrono::seconds limit, Call call) {
     throw failure;
 }
 
-bool holds_key() {
+template <class T>
+using Object = std::unique_ptr<T, decltype(&g_object_unref)>;
+
+// The item that holds the key, whether or not its secret can be read now.
+Object<SecretRetrievable> find_item() {
     GList* items = limited(for_an_answer, [](GCancellable* cancellable, GError** error) {
         return secret_password_search_sync(schema(), SECRET_SEARCH_NONE, cancellable, error, "purpose", "secrets",
                                            nullptr);
     });
-    const bool found = items;
+    auto* first = items ? SECRET_RETRIEVABLE(g_object_ref(items->data)) : nullptr;
     g_list_free_full(items, g_object_unref);
-    return found;
+    return {first, g_object_unref};
+}
+
+bool can_store_now() {
+    const Object<SecretCollection> keyring(limited(for_an_answer,
+                                                   [](GCancellable* cancellable, GError** error) {
+                                                       return secret_collection_for_alias_sync(
+                                                           nullptr, SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE,
+                                                           cancellable, error);
+                                                   }),
+                                           g_object_unref);
+    return keyring && !secret_collection_get_locked(keyring.get());
 }
 
 void store_new_key() {
-    limited(for_the_owner, [](GCancellable* cancellable, GError** error) {
+    limited(for_an_answer, [](GCancellable* cancellable, GError** error) {
         return secret_password_store_sync(schema(), SECRET_COLLECTION_DEFAULT, "Vornick Launcher",
                                           base64(random_bytes(32)).c_str(), cancellable, error, "purpose", "secrets",
                                           nullptr);
     });
 }
 
-std::string load_key() {
+std::string decode(const char* text) {
+    const auto key = from_base64(text ? text : "");
+    if (!key || key->size() != 32) throw std::runtime_error("the keyring gave no key");
+    return *key;
+}
+
+std::string read_now(SecretRetrievable* item) {
+    SecretValue* value = limited(for_an_answer, [&](GCancellable* cancellable, GError** error) {
+        return secret_retrievable_retrieve_secret_sync(item, cancellable, error);
+    });
+    if (!value) throw std::runtime_error("the keyring is locked");
+    const std::unique_ptr<SecretValue, void (*)(SecretValue*)> owner(
+        value, [](SecretValue* secret) { secret_value_unref(secret); });
+    return decode(secret_value_get_text(value));
+}
+
+std::string read_with_owner() {
     char* text = limited(for_the_owner, [](GCancellable* cancellable, GError** error) {
         return secret_password_lookup_sync(schema(), cancellable, error, "purpose", "secrets", nullptr);
     });
-    const auto key = from_base64(text ? text : "");
-    secret_password_free(text);
-    if (!key || key->size() != 32) throw std::runtime_error("the keyring gave no key");
-    return *key;
+    const std::unique_ptr<char, void (*)(char*)> owner(text, secret_password_free);
+    return decode(text);
 }
 
 // Asking without one would start a bus of our own.
@@ -76,24 +106,61 @@ bool has_session_bus() {
     return folder && std::filesystem::exists(std::filesystem::path(folder) / "bus");
 }
 
+// The key once it is known. Each function below has a mutex of its own besides, so that nobody who must not wait
+// stands behind the owner.
+class Known {
+public:
+    std::optional<std::string> key() const {
+        const std::lock_guard lock(mutex_);
+        return key_;
+    }
+    std::string keep(std::string key) {
+        const std::lock_guard lock(mutex_);
+        return *(key_ = std::move(key));
+    }
+
+private:
+    mutable std::mutex mutex_;
+    std::optional<std::string> key_;
+} known;
+
 }  // namespace
 
-std::optional<std::string> keyring_key(bool create) {
+std::optional<std::string> keyring_key() {
     static std::mutex mutex;
-    static std::optional<std::string> key;
     static bool given_up = !has_session_bus();
     const std::lock_guard lock(mutex);
-    if (key || given_up) return key;
+    if (auto key = known.key()) return key;
+    if (given_up) return std::nullopt;
     try {
-        if (!holds_key()) {
-            if (!create) return std::nullopt;
-            store_new_key();
-        }
-        key = load_key();
+        if (!find_item()) return std::nullopt;
+        return known.keep(read_with_owner());
     } catch (const std::runtime_error&) {
-        given_up = true;  // the key file serves instead
+        given_up = true;
+        return std::nullopt;
     }
-    return key;
+}
+
+std::optional<std::string> keyring_key_at_hand(bool create) {
+    static std::mutex mutex;
+    static bool answers = has_session_bus();
+    const std::lock_guard lock(mutex);
+    if (auto key = known.key()) return key;
+    if (!answers) return std::nullopt;
+    try {
+        auto item = find_item();
+        if (!item && create && can_store_now()) {
+            store_new_key();
+            item = find_item();
+        }
+        if (!item) return std::nullopt;
+        try {
+            return known.keep(read_now(item.get()));
+        } catch (const std::runtime_error&) { return std::nullopt; }  // locked; it may be open the next time
+    } catch (const std::runtime_error&) {
+        answers = false;
+        return std::nullopt;
+    }
 }
 
 }  // namespace base

@@ -28,6 +28,7 @@ public:
 
     explicit Process(const Command&, Output = Output::inherit);  // throws std::system_error when it cannot be started
     Process(const Command&, int both_streams);                   // output and errors go to this descriptor
+    explicit Process(pid_t running);                             // whoever started it
     Process(Process&&) noexcept;
     ~Process();  // leaves a running child alone
 
@@ -36,7 +37,7 @@ public:
     int take_stderr();
     int end_descriptor() const;  // readable once the child has ended
 
-    int wait();  // the exit code; 128 + n after signal n
+    int wait();  // the exit code; 128 + n after signal n, -1 for somebody else's child
     // Nothing when the time was up or the stop came first; the child goes on.
     std::optional<int> wait(std::stop_token);
     std::optional<int> wait_for(std::chrono::milliseconds, std::stop_token = {});
@@ -61,8 +62,13 @@ bool is_executable(const std::filesystem::path&);  // a file that may be run
 
 // Whether a program that lies below the folder is running, whoever started it.
 bool runs_from(const std::filesystem::path& folder);
-// Whether a program of that name works in the folder, whoever started it.
-bool runs_in(const std::filesystem::path& folder, std::string_view program);
+
+// The programs of that name that run, whoever started them.
+struct Running {
+    pid_t id;
+    std::filesystem::path folder;  // in which it works
+};
+std::vector<Running> find_running(std::string_view program);
 
 // A text typed by the user, as the shell would run it.
 Command shell_command(std::string text);

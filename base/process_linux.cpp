@@ -159,15 +159,21 @@ struct Process::Child {
     std::optional<int> collect() {
         const std::lock_guard lock(mutex);
         int status = 0;
-        if (!code)
-            if (const pid_t found = ::waitpid(id, &status, WNOHANG); found != 0)
-                code = found == id ? exit_code(status) : -1;
+        if (code) return code;
+        const pid_t found = ::waitpid(id, &status, WNOHANG);
+        if (found == id) code = exit_code(status);
+        else if (found < 0 && has_ended()) code = -1;  // somebody else's child
         return code;
     }
 
     void signal_group(int signal) {
         const std::lock_guard lock(mutex);
-        if (!code) ::kill(-id, signal);
+        if (!code && !has_ended() && ::kill(-id, signal) != 0) ::kill(id, signal);
+    }
+
+    bool has_ended() const {
+        pollfd watched{ended.get(), POLLIN, 0};
+        return ::poll(&watched, 1, 0) > 0;
     }
 
     // Also ends once `stop` is readable.
@@ -200,6 +206,10 @@ Process::Process(const Command& command, int both_streams) {
     preparation.connect(STDOUT_FILENO, both_streams);
     preparation.connect(STDERR_FILENO, both_streams);
     child_ = std::make_unique<Child>(preparation.spawn(command));
+}
+
+Process::Process(pid_t running) : child_(std::make_unique<Child>(running)) {
+    if (child_->ended.get() < 0) fail(errno, "process " + std::to_string(running));
 }
 
 Process::Process(Process&&) noexcept = default;
@@ -274,14 +284,14 @@ bool is_executable(const std::filesystem::path& path) {
     return std::filesystem::is_regular_file(path, error) && ::access(path.c_str(), X_OK) == 0;
 }
 
-// Of each process that the user may look into: `fits(its program, its folder)`.
-template <class Fits>
-static bool any_process(Fits fits) {
+// Calls `found(process, its program)` for each process that the user may look into, until it answers true.
+template <class Found>
+static bool any_process(Found found) {
     std::error_code error;
     for (fs::directory_iterator process("/proc", error), end; !error && process != end; process.increment(error)) {
         std::error_code not_ours;
         const fs::path program = fs::read_symlink(process->path() / "exe", not_ours);
-        if (!not_ours && fits(program, fs::read_symlink(process->path() / "cwd", not_ours))) return true;
+        if (!not_ours && found(process->path(), program)) return true;
     }
     return false;
 }
@@ -289,17 +299,21 @@ static bool any_process(Fits fits) {
 bool runs_from(const fs::path& folder) {
     std::error_code error;
     const fs::path real = fs::canonical(folder, error);
-    return !error && any_process([&](const fs::path& program, const fs::path&) {
+    return !error && any_process([&](const fs::path&, const fs::path& program) {
         return program.native().starts_with(real.native() + '/');
     });
 }
 
-bool runs_in(const fs::path& folder, std::string_view name) {
-    std::error_code error;
-    const fs::path real = fs::canonical(folder, error);
-    return !error && any_process([&](const fs::path& program, const fs::path& current) {
-        return current == real && program.filename() == name;
+std::vector<Running> find_running(std::string_view name) {
+    std::vector<Running> out;
+    any_process([&](const fs::path& process, const fs::path& program) {
+        std::error_code ended;
+        if (program.filename() != name) return false;
+        const fs::path folder = fs::read_symlink(process / "cwd", ended);
+        if (!ended) out.push_back({std::stoi(process.filename()), folder});
+        return false;
     });
+    return out;
 }
 
 Command shell_command(std::string text) { return {{"/bin/sh", "-c", std::move(text)}}; }

@@ -128,9 +128,24 @@ TEST_CASE("it can be told whether a program of a folder runs") {
     CHECK(!base::runs_from(folder.path()));
     Process process({{folder.path() / "sleep", "60"}, folder.path()});
     CHECK(base::runs_from(folder.path()));
-    CHECK(base::runs_in(folder.path(), "sleep"));
-    CHECK(!base::runs_in(folder.path(), "java"));
     process.kill();
     process.wait();
     CHECK(!base::runs_from(folder.path()));
+}
+
+TEST_CASE("a process that somebody else has started can be found, followed and ended") {
+    const base::PrivateFolder folder(base::fs::temp_directory_path());
+    base::fs::copy_file("/bin/sleep", folder.path() / "my-sleep");
+    Process shell(base::shell_command("cd '" + folder.path().string() + "'; ./my-sleep 60 & wait"));
+    std::vector<base::Running> found;
+    wait_until([&] { return !(found = base::find_running("my-sleep")).empty(); });
+    CHECK(found.size() == 1);
+    CHECK(found[0].folder == base::fs::canonical(folder.path()));
+
+    Process process(found[0].id);
+    CHECK(!process.wait_for(1ms));
+    process.terminate();
+    CHECK(process.wait() == -1);
+    CHECK(shell.wait() == 0);
+    CHECK(base::find_running("my-sleep").empty());
 }

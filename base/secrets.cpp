@@ -55,7 +55,7 @@ std::optional<std::string> open_box(std::string_view box, const std::optional<st
 }  // namespace
 
 std::string protect(std::string_view secret) {
-    auto key = keyring_key(true);
+    auto key = keyring_key_at_hand(true);
     if (!key) key = key_from_new_file();
     std::string box = random_bytes(crypto_secretbox_NONCEBYTES);
     const std::string nonce = box;
@@ -65,8 +65,10 @@ std::string protect(std::string_view secret) {
     return std::string(mark) + base64(box);
 }
 
-std::optional<std::string> reveal(std::string_view stored) {
-    if (!stored.starts_with(mark)) return std::string(stored);
+bool is_protected(std::string_view stored) { return stored.starts_with(mark); }
+
+std::optional<std::string> reveal(std::string_view stored, Keyring keyring) {
+    if (!is_protected(stored)) return std::string(stored);
     const auto box = from_base64(stored.substr(mark.size()));
     if (!box) return std::nullopt;
     // The file first: it costs nothing, and the key may lie there from a day without a keyring.
@@ -74,7 +76,7 @@ std::optional<std::string> reveal(std::string_view stored) {
         if (auto secret = open_box(*box, key_from_file())) return secret;
     } catch (const std::runtime_error&) {  // no such key, then
     }
-    return open_box(*box, keyring_key(false));
+    return open_box(*box, keyring == Keyring::ask_owner ? keyring_key() : keyring_key_at_hand(false));
 }
 
 }  // namespace base

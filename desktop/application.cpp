@@ -6,20 +6,28 @@
 #include "base/services.h"
 #include "desktop/app_state.h"
 #include "desktop/desktop_entry.h"
+#include "desktop/launch.h"
 #include "desktop/window/main_thread.h"
 #include "desktop/window/page_files.h"
 #include "desktop/window/tray.h"
 #include "desktop/window/window.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <chrono>
 #include <clocale>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
-#include <memory>
 #include <optional>
 #include <stdexcept>
+#include <thread>
+#include <utility>
 
+#include <fcntl.h>
+#include <glib-unix.h>
 #include <langinfo.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 namespace desktop {
@@ -38,24 +46,42 @@ int fail(const std::string& message) {
     return failed_start;
 }
 
+// Who started the launcher from a menu sees no terminal.
+[[noreturn]] void end_start(const std::string& message) {
+    const int code = fail(message);
+    GtkWidget* dialog = gtk_message_dialog_new(nullptr, GTK_DIALOG_MODAL, GTK_MESSAGE_ERROR, GTK_BUTTONS_CLOSE,
+                                               "Vornick Launcher cannot start");
+    gtk_window_set_title(GTK_WINDOW(dialog), "Vornick Launcher");
+    gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(dialog), "%s", message.c_str());
+    gtk_dialog_run(GTK_DIALOG(dialog));
+    std::_Exit(code);  // else the window, if there is one by now, would keep the process running
+}
+
+// Keeps the data folder for this process. A launcher of the same session has been found over the bus before; this one
+// runs in another session, or is about to end.
+void lock_data(const fs::path& root) {
+    const int file = ::open((root / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);  // stays open
+    for (int tries = 0; ::flock(file, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; ++tries) {
+        if (tries == 50) throw Vornick_core::CoreError("it is already running, with the data folder " + root.string());
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
+}
+
 fs::path open_data_root() {
     try {
         const auto data = base::data_home();
         if (!data) throw Vornick_core::NoDataDir();
         const Vornick_core::Paths paths(*data / "VornickLauncher");
         paths.ensure_base();
+        lock_data(paths.root());
         return paths.root();
-    } catch (const Vornick_core::CoreError& error) {
-        throw std::runtime_error("init launcher: " + std::string(error.what()));
-    }
+    } catch (const Vornick_core::CoreError& error) { end_start("init launcher: " + std::string(error.what())); }
 }
 
 void seed_instances(Vornick_core::InstanceManager& instances) {
     try {
         Vornick_core::seed_featured(instances, Vornick_core::featured_packs());
-    } catch (const Vornick_core::CoreError& error) {
-        throw std::runtime_error("bootstrap: " + std::string(error.what()));
-    }
+    } catch (const Vornick_core::CoreError& error) { end_start("bootstrap: " + std::string(error.what())); }
 }
 
 GdkPixbuf* load_icon() {
@@ -77,10 +103,11 @@ public:
                 {{"Open Vornick", [this] { window_.show(); }},
                  {"Hide to tray", [this] { window_.hide(); }},
                  {},
-                 {"Quit", [application] { g_application_quit(G_APPLICATION(application)); }}}) {
+                 {"Quit", [this] { window_.quit(); }}}) {
         seed_instances(state_.launcher.instances);
         gtk_window_set_icon(window_.gtk(), icon_);
         window_.on_close([this] { return tray_.visible() && settings().close_to_tray; });
+        state_.in_order.post([this] { follow_running_games(state_); });
         state_.side_by_side.post(register_links_quietly);
         state_.side_by_side.post([this] { state_.launcher.instances.finish_removals(); });
         state_.discord.allow(settings().discord_rpc);
@@ -90,7 +117,8 @@ public:
         if (auto input = read_startup(arguments, folder)) state_.startup_input.add(std::move(*input));
     }
     void show() { window_.show(); }
-    void quit() { state_.background.quit(); }
+    void close() { window_.quit(); }
+    void end() { state_.background.quit(); }  // after the window has gone
 
 private:
     Vornick_core::LauncherSettings settings() const {
@@ -134,6 +162,14 @@ int command_line(GApplication* application, GApplicationCommandLine* line, gpoin
     }
 }
 
+// The first request to end lets the page save what the user has typed.
+gboolean end_on_signal(gpointer) {
+    static bool asked = false;
+    if (launcher && !std::exchange(asked, true)) launcher->close();
+    else g_application_quit(g_application_get_default());
+    return G_SOURCE_CONTINUE;
+}
+
 // GTK ends the process by itself when there is no display; this says why, with the code of a failed start.
 void (*gtk_startup)(GApplication*);
 void startup(GApplication* application) {
@@ -160,8 +196,9 @@ int run(int argc, char** argv) {
     GApplicationClass* functions = G_APPLICATION_GET_CLASS(application);
     gtk_startup = std::exchange(functions->startup, startup);
     g_signal_connect(application, "command-line", G_CALLBACK(command_line), &automation);
+    for (const int signal : {SIGTERM, SIGINT, SIGHUP}) g_unix_signal_add(signal, end_on_signal, nullptr);
     const int code = g_application_run(G_APPLICATION(application), argc, argv);
-    if (launcher) launcher->quit();
+    if (launcher) launcher->end();
     if (!restarts) return code;
     // With the same options, but without what the first start asked for.
     argv[std::find_if(argv + 1, argv + argc, [](const char* argument) { return *argument != '-'; }) - argv] = nullptr;
@@ -172,7 +209,7 @@ int run(int argc, char** argv) {
 void restart() {
     on_main_thread([] {
         restarts = true;
-        g_application_quit(g_application_get_default());
+        launcher->close();
     });
 }
 

@@ -20,6 +20,8 @@ public:
     // Runs `work` on a thread of its own. Throws std::system_error when there can be no further thread.
     void start(std::function<void(std::stop_token quitting)> work);
 
+    std::stop_token quitting() const { return quitting_.get_token(); }
+
 private:
     std::stop_source quitting_;
     Guarded<std::vector<std::future<void>>> threads_;  // the destructor of each waits for its thread

@@ -27,4 +27,7 @@ struct ExitInfo {
 // Throws when the instance is already launched or played.
 void launch(AppState&, const std::string& instance_id, std::optional<Vornick_core::QuickPlay>);
 
+// Takes over the games that an earlier launcher has left running.
+void follow_running_games(AppState&);
+
 }  // namespace desktop

@@ -9,7 +9,6 @@
 
 #include <algorithm>
 #include <condition_variable>
-#include <csignal>
 #include <cstdlib>
 #include <fstream>
 #include <set>
@@ -291,21 +290,20 @@ TEST_CASE_FIXTURE(Games, "all that a game writes is kept, however much") {
     CHECK(letters[1] == letters[0]);
 }
 
-TEST_CASE("a game goes on when the launcher quits") {
-    auto games = std::make_unique<Games>();
-    const std::string mark = "-Dmark=" + games->folder.path().string();
-    games->add("a", {"-Dgame.stays=true", mark});
-    games->with_id("launch", "a");
-    games->hear_until("started");
-    games->wait_for_line("a", "ready");
-    games.reset();
+TEST_CASE_FIXTURE(Games, "a game goes on when the launcher quits, and the next launcher takes it over") {
+    add("a", {"-Dgame.stays=true"});
+    with_id("launch", "a");
+    hear_until("started");
+    wait_for_line("a", "ready");
+    state.background.quit();
+    CHECK(hear_end("a") == end("a", "null"));
 
-    pid_t game = 0;
-    for (const auto& process : std::filesystem::directory_iterator("/proc")) {
-        std::ifstream command(process.path() / "cmdline");
-        const std::string line{std::istreambuf_iterator(command), {}};
-        if (line.find(mark) != line.npos) game = std::stoi(process.path().filename());
-    }
-    REQUIRE(game > 0);
-    ::kill(game, SIGKILL);
+    AppState next{.launcher = {folder.path()}};
+    follow_running_games(next);
+    REQUIRE(next.games.lock()->contains("a"));
+    CHECK_THROWS_WITH(launch(next, "a", {}), "'a' is already running");
+    while (!next.games.lock()->at("a").stop_possible()) std::this_thread::sleep_for(1ms);
+    next.games.lock()->at("a").request_stop();
+    while (next.operations.under_way("a")) std::this_thread::sleep_for(1ms);
+    CHECK(printed("a").back() == "saved");
 }

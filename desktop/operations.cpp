@@ -4,30 +4,31 @@
 
 namespace desktop {
 
-Operation::Operation(Operations& operations, std::string key) : operations_(&operations), key_(std::move(key)) {
-    operations_->by_key_.lock()->emplace(key_, stop_);
+Operation::Operation(Operations& operations, std::string key, IfTaken if_taken)
+    : operations_(operations), key_(std::move(key)) {
+    std::stop_source older(std::nostopstate);
+    {
+        auto by_key = operations_.by_key_.lock();
+        const auto [entry, is_free] = by_key->emplace(key_, stop_);
+        if (!is_free && if_taken == IfTaken::refuse) throw Busy();
+        if (!is_free) older = std::exchange(entry->second, stop_);
+    }
+    older.request_stop();  // runs callbacks, so not under the lock
 }
 
-Operation::Operation(Operation&& other) noexcept
-    : operations_(std::exchange(other.operations_, nullptr)), key_(std::move(other.key_)),
-      stop_(std::move(other.stop_)) {}
-
-Operation::~Operation() {
-    if (!operations_) return;
-    auto by_key = operations_->by_key_.lock();
-    auto [entry, end] = by_key->equal_range(key_);
-    while (entry != end && entry->second != stop_) ++entry;
-    if (entry != end) by_key->erase(entry);
+void Operation::end() {
+    auto by_key = operations_.by_key_.lock();
+    const auto entry = by_key->find(key_);
+    if (entry != by_key->end() && entry->second == stop_) by_key->erase(entry);  // else another one has the key
 }
 
 void Operations::cancel(const std::string& key) {
     std::stop_source stop(std::nostopstate);
     {
         auto by_key = by_key_.lock();
-        const auto [first, end] = by_key->equal_range(key);
-        if (first != end) stop = std::prev(end)->second;
+        if (const auto entry = by_key->find(key); entry != by_key->end()) stop = entry->second;
     }
-    stop.request_stop();  // runs callbacks, so not under the lock
+    stop.request_stop();  // likewise
 }
 
 }  // namespace desktop

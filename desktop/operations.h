@@ -3,6 +3,7 @@
 
 #include <map>
 #include <mutex>
+#include <stdexcept>
 #include <stop_token>
 #include <string>
 
@@ -31,35 +32,45 @@ private:
 
 class Operations;
 
-// One running operation; whoever carries it out keeps this until the end.
+// One running operation, which has its key for itself until the end.
 class Operation {
 public:
-    Operation(Operations&, std::string key);
-    Operation(Operation&&) noexcept;
-    Operation& operator=(Operation&&) = delete;
-    ~Operation();
+    Operation(const Operation&) = delete;
+    ~Operation() { end(); }
 
+    const std::string& key() const { return key_; }
     std::stop_token stop_token() const { return stop_.get_token(); }
-    bool cancelled() const { return stop_.stop_requested(); }
     void cancel() { stop_.request_stop(); }
+    void end();  // gives the key back before the destructor does
 
 private:
-    Operations* operations_;
-    std::string key_;
+    friend class Operations;
+    enum class IfTaken { refuse, take_over };
+    Operation(Operations&, std::string key, IfTaken);
+
+    Operations& operations_;
+    const std::string key_;
     std::stop_source stop_;
 };
 
-// The operations under way by key: an instance id, "__install__" or "__preflight__". Of several under one key the
-// newest is the one to cancel.
+struct Busy : std::runtime_error {
+    Busy() : runtime_error("this instance is busy") {}
+};
+
+// The operations under way by key: an instance id for launches and everything else that works on an instance,
+// "__install__" or "__preflight__".
 class Operations {
 public:
-    Operation begin(std::string key) { return {*this, std::move(key)}; }
+    // Throws Busy while another one has the key.
+    Operation begin(std::string key) { return {*this, std::move(key), Operation::IfTaken::refuse}; }
+    // Cancels the other one.
+    Operation take_over(std::string key) { return {*this, std::move(key), Operation::IfTaken::take_over}; }
     void cancel(const std::string& key);
     bool under_way(const std::string& key) { return by_key_.lock()->contains(key); }
 
 private:
     friend class Operation;
-    Guarded<std::multimap<std::string, std::stop_source>> by_key_;
+    Guarded<std::map<std::string, std::stop_source>> by_key_;
 };
 
 }  // namespace desktop

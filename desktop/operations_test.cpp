@@ -6,20 +6,33 @@
 
 using namespace desktop;
 
-TEST_CASE("a key cancels the newest operation under it, also when an older one ends") {
+TEST_CASE("an operation has its key for itself until it ends") {
     Operations operations;
-    std::optional<Operation> older(operations.begin("a")), newer(operations.begin("a"));
-    Operation other = operations.begin("b");
-    older.reset();
-    const std::stop_token stop = newer->stop_token();
-    operations.cancel("a");
-    operations.cancel("unknown");
-    CHECK(stop.stop_requested());
-    CHECK_FALSE(other.cancelled());
-
-    CHECK(operations.under_way("a"));
-    newer.reset();
+    {
+        const Operation first = operations.begin("a"), other = operations.begin("b");
+        CHECK_THROWS_WITH_AS(operations.begin("a"), "this instance is busy", Busy);
+        operations.cancel("a");
+        operations.cancel("unknown");
+        CHECK(first.stop_token().stop_requested());
+        CHECK_FALSE(other.stop_token().stop_requested());
+        CHECK(operations.under_way("a"));
+    }
     CHECK_FALSE(operations.under_way("a"));
-    operations.cancel("a");  // nobody is left
-    CHECK_FALSE(operations.begin("a").cancelled());
+    CHECK_FALSE(operations.begin("a").stop_token().stop_requested());
+}
+
+TEST_CASE("an operation that was taken over is cancelled, and leaves the key to the newer one") {
+    Operations operations;
+    std::optional<Operation> older, newer;
+    struct In {  // an operation cannot be moved
+        Operations& operations;
+        operator Operation() const { return operations.take_over("a"); }
+    };
+    older.emplace(In{operations});
+    newer.emplace(In{operations});
+    CHECK(older->stop_token().stop_requested());
+    older.reset();
+    CHECK(operations.under_way("a"));
+    operations.cancel("a");
+    CHECK(newer->stop_token().stop_requested());
 }

@@ -86,7 +86,12 @@ AccountStore Accounts::add_microsoft(const tillvane::msa::Account& session) {
 
 AccountStore Accounts::add(Account account) {
     const std::lock_guard lock(mutex_);
-    AccountStore store = read();
+    AccountStore store;
+    try {
+        store = read();
+    } catch (const SerializationError&) {
+        with_io_errors([&] { base::set_aside(file_); });
+    }
     store.upsert(std::move(account));
     write(store);
     return store;
@@ -117,7 +122,7 @@ AccountStore Accounts::read() const {
     AccountStore store;
     try {
         store = json::from_text<AccountStore>(*text);
-    } catch (const json::Error& error) { throw SerializationError("accounts", error.what()); }
+    } catch (const json::Error& error) { throw SerializationError(file_.string(), error.what()); }
     for (Account& account : store.accounts) {
         if (account.kind != AccountKind::offline || !account.uuid.empty()) continue;
         account.uuid = offline_uuid(account.username);

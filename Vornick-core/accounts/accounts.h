@@ -52,8 +52,8 @@ public:
     AccountStore list() const;
 
     // Each answers the list as it then is.
-    AccountStore select(const std::string& id);  // an unknown id changes nothing
-    AccountStore add_offline(const std::string& username);
+    AccountStore select(const std::string& id);             // an unknown id changes nothing
+    AccountStore add_offline(const std::string& username);  // as the next one, sets aside a damaged list
     AccountStore add_microsoft(const tillvane::msa::Account&);
     AccountStore remove(const std::string& id);
 

@@ -106,7 +106,8 @@ TEST_CASE("accounts are added, selected and removed") {
     CHECK(f.text() == "{\n  \"accounts\": [],\n  \"selected\": null\n}");
 }
 
-TEST_CASE("an accounts file is completed when read, and one that cannot be understood is left alone") {
+TEST_CASE(
+    "an accounts file is completed when read, and one that cannot be understood is set aside by the next account") {
     Folder f;
     base::replace_file(f.file(), R"({"accounts":[{"id":"","username":"Notch","kind":"offline","more":1},
         {"id":"m","username":"M","kind":"microsoft"}]})");
@@ -117,8 +118,11 @@ TEST_CASE("an accounts file is completed when read, and one that cannot be under
 
     const std::string broken = R"({"accounts":[{"id":"a","username":"a","kind":"Offline"}]})";
     base::replace_file(f.file(), broken);
-    CHECK_THROWS_AS(f.accounts.add_offline("Notch"), SerializationError);
+    CHECK_THROWS_AS(f.accounts.list(), SerializationError);
+    CHECK_THROWS_AS(f.accounts.remove("a"), SerializationError);
     CHECK(f.text() == broken);
+    CHECK(f.accounts.add_offline("Notch").accounts.size() == 1);
+    CHECK(base::read_file(f.file().string() + ".damaged") == broken);
 }
 
 TEST_CASE("changes from several threads are all kept") {

@@ -28,7 +28,8 @@ fs::path latest_log(const Paths& paths, const Instance& instance) {
     if (!fs::exists(printed, error)) return own;
     const auto written = fs::last_write_time(own, error);
     if (error) return printed;
-    const auto started = instance.last_played.value_or(base::Instant{});
+    // Some file systems know only whole seconds.
+    const auto started = std::chrono::floor<std::chrono::seconds>(instance.last_played.value_or(base::Instant{}));
     return std::chrono::file_clock::to_sys(written) < started ? printed : own;
 }
 

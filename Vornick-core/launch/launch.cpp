@@ -71,9 +71,9 @@ base::Process start(const base::Command& command) {
 
 }  // namespace
 
-base::Process launch_instance(Launcher& launcher, const std::string& instance_id,
-                              const std::optional<QuickPlay>& quick_play, const OnProgress& progress,
-                              std::stop_token stop) {
+StartedGame launch_instance(Launcher& launcher, const std::string& instance_id,
+                            const std::optional<QuickPlay>& quick_play, const OnProgress& progress,
+                            std::stop_token stop) {
     const Instance instance = launcher.instances.get(instance_id);
     const tillvane::moj::Player player = find_player(launcher.accounts, instance, stop);
     const LauncherSettings settings = launcher.settings();
@@ -84,9 +84,10 @@ base::Process launch_instance(Launcher& launcher, const std::string& instance_id
     const tillvane::Game game = install_game(launcher.paths, instance, settings, player, progress, stop);
     progress({instance.id, LaunchStage::launching, "Starting Minecraft"});
     base::throw_if_cancelled(stop);
-    base::Process process = start(command_line(instance, settings, game, quick_play));
+    const base::Instant now = base::now();
+    StartedGame started{start(command_line(instance, settings, game, quick_play)), now};
     progress({instance.id, LaunchStage::running, "Minecraft is running"});
-    return process;
+    return started;
 }
 
 }  // namespace Vornick_core

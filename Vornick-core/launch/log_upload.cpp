@@ -78,11 +78,15 @@ LogUpload upload_log(const fs::path& file, const Accounts& accounts, std::stop_t
         reply = http::send(request, stop);
     } catch (const http::Error& error) { throw RemoteError(error.what()); }
 
+    // Only an answer of the service itself is JSON; a full or broken server in front of it sends a page.
     const std::string service = base::service("log-paste-name");
     LogPasteResponse answer;
     try {
         answer = json::from_text<LogPasteResponse>(reply.body);
-    } catch (const json::Error& error) { throw RemoteError("decode " + service + ": " + error.what()); }
+    } catch (const json::Error&) {
+        throw RemoteError(service +
+                          (reply.ok() ? " gave no readable answer" : " answered " + http::reason(reply.status)));
+    }
     if (!answer.success) throw RemoteError(answer.error.value_or(service + " upload failed"));
     return answer.upload;
 }

@@ -46,7 +46,8 @@ TEST_CASE("a log is uploaded without tokens, and a refusal is told") {
     } cases[] = {
         {R"({"success":false,"error":"too long"})", "remote request failed: too long"},
         {R"({"success":false})", "remote request failed: mclo.gs upload failed"},
-        {R"({"url":"u"})", "remote request failed: decode mclo.gs: missing field `success` at line 1 column 11"},
+        {"<html>", "remote request failed: mclo.gs answered 400 Bad Request"},
+        {"", "remote request failed: mclo.gs answered 400 Bad Request"},
     };
     for (const auto& c : cases) {
         server.serve("/log-paste/1/log", {.body = c.reply, .status = 400});

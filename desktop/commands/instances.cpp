@@ -12,7 +12,7 @@ namespace {
 using Vornick_core::Instance;
 
 Vornick_core::InUse in_use(AppState& state) {
-    return [&state](const std::string& id) { return state.in_use(id); };
+    return [&state](const std::string& id) { return state.operations.under_way(id); };
 }
 
 std::vector<Instance> get_instances(AppState& state, const call::GetInstances&) {

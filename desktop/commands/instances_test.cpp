@@ -27,11 +27,9 @@ TEST_CASE_FIXTURE(TestPage, "an instance from its creation to its end") {
     CHECK(call("get_instance", R"({"id":"mine"})") == renamed);
 
     const std::string id = R"({"instanceId":"mine"})", refusal = "error: instance 'mine' is in use";
-    state.running.lock()->insert("mine");
-    CHECK(call("delete_instance", id).starts_with(refusal));
-    state.running.lock()->clear();
     {
         const Operation operation = state.operations.begin("mine");
+        CHECK(call("delete_instance", id).starts_with(refusal));
         CHECK(call("uninstall_game", id).starts_with(refusal));
     }
     CHECK(call("uninstall_game", id) == "null");

@@ -23,8 +23,9 @@ void stop(AppState& state, const call::Stop& args) {
 void cancel_op(AppState& state, const call::CancelOp& args) { state.operations.cancel(args.instance_id); }
 
 std::vector<std::string> get_running(AppState& state, const call::GetRunning&) {
-    const auto running = state.running.lock();
-    return {running->begin(), running->end()};
+    std::vector<std::string> out;
+    for (const auto& [id, stop] : *state.games.lock()) out.push_back(id);
+    return out;
 }
 
 }  // namespace

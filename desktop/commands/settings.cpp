@@ -8,9 +8,7 @@ namespace {
 
 using Vornick_core::LauncherSettings;
 
-LauncherSettings get_settings(AppState& state, const call::GetSettings&) {
-    return state.launcher.settings().for_page();
-}
+LauncherSettings get_settings(AppState& state, const call::GetSettings&) { return state.launcher.settings_for_page(); }
 
 void save_settings(AppState& state, const call::SaveSettings& args) {
     state.launcher.save_settings(args.settings);

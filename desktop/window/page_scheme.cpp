@@ -49,10 +49,20 @@ void refuse(WebKitURISchemeRequest* request) {
     webkit_uri_scheme_request_finish_error(request, error);
 }
 
-void finish_with_file(WebKitURISchemeRequest* request, const fs::path& path, bool only_images) {
+// Where an open file lies, all links followed.
+fs::path real_path(int file) {
+    std::error_code error;
+    return fs::read_symlink("/proc/self/fd/" + std::to_string(file), error);
+}
+
+// `home`, unless empty, is a folder that no link may lead out of.
+void finish_with_file(WebKitURISchemeRequest* request, const fs::path& path, const fs::path& home, bool only_images) {
     const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);  // a pipe must not hold up the window
     if (file < 0) return refuse(request);
     g_autoptr(GInputStream) stream = g_unix_input_stream_new(file, TRUE);
+    std::error_code error;
+    const fs::path real_home = home.empty() ? home : fs::canonical(home, error);
+    if (error || !is_below(real_home, real_path(file))) return refuse(request);
     struct stat about {};
     char head[16];
     const ssize_t got = fstat(file, &about) == 0 && S_ISREG(about.st_mode) ? pread(file, head, sizeof head, 0) : -1;
@@ -94,13 +104,16 @@ void PageScheme::answer(WebKitURISchemeRequest* request, const std::string& path
         std::size_t number = 0;
         std::from_chars(path.data() + dropped.size() + 1, path.data() + path.size(), number);
         if (number >= drops_.files().size()) return refuse(request);
-        return finish_with_file(request, drops_.files()[number], false);
+        return finish_with_file(request, drops_.files()[number], {}, false);
     }
     if (path.starts_with("/local/")) {
-        const fs::path file = path.substr(local.size());
-        const auto holds_file = [&](const fs::path& folder) { return is_below(folder, file); };
-        if (std::none_of(image_folders_.begin(), image_folders_.end(), holds_file)) return refuse(request);
-        return finish_with_file(request, file.lexically_normal(), true);
+        const fs::path file = fs::path(path.substr(local.size())).lexically_normal();
+        const auto folder = std::ranges::find_if(image_folders_, [&](const auto& f) { return is_below(f, file); });
+        if (folder == image_folders_.end()) return refuse(request);
+        // An instance's folder may lie on another disk, but what a pack has put into it must not lead elsewhere.
+        const fs::path in_folder = file.lexically_relative(*folder);
+        const fs::path home = in_folder.has_parent_path() ? *folder / *in_folder.begin() : *folder;
+        return finish_with_file(request, file, home, true);
     }
     const std::string name = path == "/" ? "/index.html" : path;
     const auto content = page_file(name);

@@ -17,7 +17,8 @@ inline constexpr char page_address[] = "page://launcher/";
 
 // An address below page_address leads to:
 //   /...              a file of the page
-//   /local/PATH       an image below one of the image folders; PATH is absolute, each component percent-encoded
+//   /local/PATH       an image below one of the image folders; PATH is absolute, each component percent-encoded.
+//                     Links that lead out of the instance's folder are not followed
 //   /dropped          the paths of the files last dropped, as a JSON list
 //   /dropped/NUMBER   the contents of one of them
 class PageScheme {

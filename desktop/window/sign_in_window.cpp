@@ -1,5 +1,6 @@
 #include "desktop/window/sign_in_window.h"
 
+#include "base/file.h"
 #include "base/folders.h"
 #include "base/services.h"
 #include "desktop/window/web_view.h"
@@ -11,6 +12,11 @@
 #include <memory>
 #include <optional>
 #include <string_view>
+#include <system_error>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace desktop {
 
@@ -43,8 +49,27 @@ std::optional<fs::path> data_folder() {
     return *cache / base::service("application-id") / "ms-login-webview";
 }
 
-WebKitWebView* make_view() {
+// Whoever reads the cookies is signed in. WebKit would make the file readable for all.
+void keep_private(const fs::path& folder) {
+    base::create_folders(folder);
+    fs::permissions(folder, fs::perms::owner_all);
+    const fs::path cookies = folder / "cookies";
+    const int file = ::open(cookies.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
+    if (file < 0) throw base::FileError(cookies, {errno, std::generic_category()});
+    ::fchmod(file, 0600);
+    ::close(file);
+}
+
+std::optional<fs::path> private_folder() {
     const auto folder = data_folder();
+    try {
+        if (folder) keep_private(*folder);
+        return folder;
+    } catch (const std::system_error&) { return std::nullopt; }
+}
+
+WebKitWebView* make_view() {
+    const auto folder = private_folder();
     g_autoptr(WebKitWebsiteDataManager) storage =
         folder ? webkit_website_data_manager_new("base-data-directory", folder->c_str(), "base-cache-directory",
                                                  folder->c_str(), nullptr)

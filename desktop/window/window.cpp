@@ -54,7 +54,7 @@ Window::Window(GtkApplication* application, AppState& state, bool automation)
 void Window::watch_window(AppState& state) {
     const auto closing = +[](GtkWidget*, GdkEvent*, gpointer self) -> gboolean {
         auto* window = static_cast<Window*>(self);
-        const bool stays = window->hides_on_close_ && window->hides_on_close_();
+        const bool stays = !window->quits_ && window->hides_on_close_ && window->hides_on_close_();
         if (!stays && window->page_has_saved_) return FALSE;
         window->hide();
         if (!stays) window->let_page_save();
@@ -93,7 +93,7 @@ void Window::let_page_save() {
 }
 
 void Window::show() {
-    page_has_saved_ = false;
+    quits_ = page_has_saved_ = false;
     gtk_widget_show(GTK_WIDGET(window_));
     gtk_window_deiconify(window_);
     gtk_window_present(window_);
@@ -108,6 +108,11 @@ void Window::toggle_maximized() { is_maximized() ? gtk_window_unmaximize(window_
 bool Window::is_maximized() const { return gtk_window_is_maximized(window_); }
 
 void Window::close() { gtk_window_close(window_); }
+
+void Window::quit() {
+    quits_ = true;
+    if (!page_has_saved_) close();
+}
 
 void Window::begin_move() {
     gtk_window_begin_move_drag(window_, static_cast<int>(last_press_.button), static_cast<int>(last_press_.x_root),

@@ -25,6 +25,7 @@ public:
     void toggle_maximized();
     bool is_maximized() const;
     void close();       // as the user's own closing: the first time, the page may save before
+    void quit();        // the same, never into the tray
     void begin_move();  // follows the pointer while its button is held
 
     // Asked when the window is about to close; true keeps it, hidden.
@@ -47,6 +48,7 @@ private:
     WebKitWebView* view_;
     GdkEventButton last_press_{};
     std::function<bool()> hides_on_close_;
+    bool quits_ = false;
     bool page_has_saved_ = false;
 };
 

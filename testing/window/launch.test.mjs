@@ -5,7 +5,7 @@ import path from 'node:path'
 import { test } from 'node:test'
 import { startDesktop, startLauncher, startServices, until } from './launcher.mjs'
 
-test('the launcher can quit during a game, which goes on and is left alone by the next launcher', async (t) => {
+test('the launcher can quit during a game, which goes on and can be stopped by the next launcher', async (t) => {
   // Without a UTF-8 locale, Java would not find a folder with such a name as the data folder has here.
   const env = { JAVA_TOOL_OPTIONS: '-Dgame.stays=true', LC_ALL: 'C' }
   const desktop = await startDesktop(t, { services: await startServices(t), env })
@@ -31,5 +31,8 @@ test('the launcher can quit during a game, which goes on and is left alone by th
   const next = await startLauncher(t, { desktop })
   await assert.rejects(next.call('launch', { instanceId: id }), /already running/)
   await assert.rejects(next.call('delete_instance', { instanceId: id }))
-  process.kill(game, 'SIGKILL')
+  assert.deepEqual(await next.call('get_running'), [id])
+  await next.click('button', 'Stop')
+  await until('the end of the game', async () => (await next.call('get_running')).length === 0)
+  assert.match(fs.readFileSync(output, 'utf8'), /saved\n$/)
 })

@@ -22,7 +22,11 @@ test('help and version need no display, a window does', async (t) => {
 test('a start without a data folder says why it fails', async (t) => {
   const desktop = await startDesktop(t)
   fs.writeFileSync(desktop.env.XDG_DATA_HOME, 'a file in its place')
-  assert.equal((await desktop.run(binary)).code, 101)
+  const start = desktop.spawn(binary)
+  const message = await until('the message', async () => (await desktop.run('xdotool', ['search', '--onlyvisible', '--name', '^Vornick Launcher$'])).out.trim())
+  await desktop.run('xdotool', ['windowfocus', '--sync', message, 'key', 'Return'])
+  await until('its end', () => start.exitCode !== null)
+  assert.equal(start.exitCode, 101)
   assert.match(desktop.log(), /^init launcher: i\/o error on .*: Not a directory$/m)
 })
 

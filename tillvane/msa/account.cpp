@@ -1,6 +1,7 @@
 #include "tillvane/msa/account.h"
 
 #include "base/file.h"
+#include "base/secrets.h"
 #include "base/uuid.h"
 
 #include <algorithm>
@@ -34,6 +35,19 @@ std::vector<Account> read(const std::filesystem::path& file) {
     return text ? decode(*text) : std::vector<Account>{};
 }
 
+void protect(std::string& token) {
+    if (!base::is_protected(token)) token = base::protect(token);
+}
+
+// False when a token cannot be read here, as on another computer. May wait for the owner of the keyring.
+bool reveal(Account& account) {
+    const auto refresh_token = base::reveal(account.refresh_token), access_token = base::reveal(account.access_token);
+    if (!refresh_token || !access_token) return false;
+    account.refresh_token = *refresh_token;
+    account.access_token = *access_token;
+    return true;
+}
+
 auto find(std::vector<Account>& accounts, const std::string& uuid) {
     return std::ranges::find(accounts, uuid, &Account::uuid);
 }
@@ -52,15 +66,22 @@ json::Fields Account::json_fields() {
     return {"DatabaseDataAccount", fields};
 }
 
-std::vector<Account> Database::load_all() const {
+std::vector<Account> Database::load_stored() const {
     const std::lock_guard lock(mutex_);
     return read(file_);
 }
 
+std::vector<Account> Database::load_all() const {
+    auto accounts = load_stored();
+    std::erase_if(accounts, [](Account& account) { return !reveal(account); });
+    return accounts;
+}
+
 std::optional<Account> Database::load_from_uuid(const std::string& uuid) const {
-    auto accounts = load_all();
+    auto accounts = load_stored();
     const auto found = find(accounts, uuid);
     if (found == accounts.end()) return std::nullopt;
+    if (!reveal(*found)) throw DatabaseCorrupted();
     return std::move(*found);
 }
 
@@ -79,8 +100,9 @@ void Database::store(const Account& account) {
 void Database::renew(const Account& account, const std::string& old_refresh_token) {
     const std::lock_guard lock(mutex_);
     auto accounts = read(file_);
-    const auto found = std::ranges::find(accounts, old_refresh_token, &Account::refresh_token);
-    if (found == accounts.end()) return;
+    const auto found = find(accounts, account.uuid);
+    if (found == accounts.end() || base::reveal(found->refresh_token, base::Keyring::at_hand) != old_refresh_token)
+        return;
     *found = account;
     write(accounts);
 }
@@ -94,9 +116,13 @@ void Database::remove_by_uuid(const std::string& uuid) {
     write(accounts);
 }
 
-void Database::write(const std::vector<Account>& accounts) const {
+void Database::write(std::vector<Account> accounts) const {
+    for (Account& account : accounts) {
+        protect(account.refresh_token);
+        protect(account.access_token);
+    }
     base::create_folders(file_.parent_path());
-    base::replace_file(file_, json::to_text(DatabaseData{accounts}), 0600);
+    base::replace_file(file_, json::to_text(DatabaseData{std::move(accounts)}), 0600);
 }
 
 }  // namespace tillvane::msa

@@ -33,14 +33,16 @@ struct DatabaseCorrupted : std::runtime_error {
     DatabaseCorrupted() : std::runtime_error("the file of Microsoft accounts cannot be understood") {}
 };
 
-// The file that keeps the tokens between runs, readable by its owner alone. Each operation reads the file, changes
-// it and replaces it under one lock, so one Database per file serves all threads. All throw base::FileError.
+// The file that keeps the tokens between runs, encrypted and readable by its owner alone. Each operation reads the
+// file, changes it and replaces it under one lock, so one Database per file serves all threads. All throw
+// base::FileError.
 class Database {
 public:
     explicit Database(std::filesystem::path file) : file_(std::move(file)) {}
 
     std::optional<Account> load_from_uuid(const std::string& uuid) const;  // throws DatabaseCorrupted
-    std::vector<Account> load_all() const;                                 // throws DatabaseCorrupted
+    // Without those whose tokens cannot be read. Throws DatabaseCorrupted.
+    std::vector<Account> load_all() const;
 
     // Adds the account or takes the place of its older entry. A file that cannot be understood is set aside.
     void store(const Account&);
@@ -50,7 +52,8 @@ public:
     void remove_by_uuid(const std::string& uuid);
 
 private:
-    void write(const std::vector<Account>&) const;
+    std::vector<Account> load_stored() const;
+    void write(std::vector<Account>) const;
 
     std::filesystem::path file_;
     mutable std::mutex mutex_;

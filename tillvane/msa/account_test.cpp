@@ -1,6 +1,7 @@
 #include "tillvane/msa/account.h"
 
 #include "base/file.h"
+#include "base/secrets.h"
 
 #include <doctest/doctest.h>
 
@@ -40,8 +41,8 @@ TEST_CASE("accounts are stored for their owner alone, found and removed") {
     CHECK(!std::filesystem::exists(files.file));
 
     files.database.store(account(first, "r1"));
-    CHECK(files.text() == R"({"accounts":[{"app_id":"app","refresh_token":"r1","access_token":"access",)"
-                          R"("uuid":"853c80ef-3c37-49fd-aa49-938b674adae6","username":"Player","xuid":"xuid"}]})");
+    CHECK(files.text().find("r1") == std::string::npos);
+    CHECK(files.text().find("access\"") == std::string::npos);
     struct stat status = {};
     REQUIRE(::stat(files.file.c_str(), &status) == 0);
     CHECK((status.st_mode & 0777) == 0600);
@@ -52,6 +53,24 @@ TEST_CASE("accounts are stored for their owner alone, found and removed") {
     files.database.remove_by_uuid(first);
     CHECK(files.database.load_all() == std::vector{account(second, "r2")});
     CHECK(files.count() == 1);
+}
+
+TEST_CASE("tokens in the clear are read, those of another computer are not, and both stay for the others") {
+    Files files;
+    std::string foreign = base::protect("r2");
+    foreign[foreign.size() * 3 / 4] ^= 1;
+    std::filesystem::create_directories(files.file.parent_path());
+    const auto entry = [](const std::string& uuid, const std::string& token) {
+        return R"({"app_id":"app","refresh_token":")" + token + R"(","access_token":"access","uuid":")" + uuid +
+               R"(","username":"Player","xuid":"xuid"})";
+    };
+    base::replace_file(files.file, R"({"accounts":[)" + entry(first, "r1") + "," + entry(second, foreign) + "]}");
+    CHECK(files.database.load_from_uuid(first) == account(first, "r1"));
+    CHECK_THROWS_AS(files.database.load_from_uuid(second), DatabaseCorrupted);
+
+    files.database.renew(account(first, "r3"), "r1");
+    CHECK(files.database.load_all() == std::vector{account(first, "r3")});
+    CHECK(files.text().find(foreign) != std::string::npos);
 }
 
 TEST_CASE("renewed tokens replace the session they came from and never bring one back") {

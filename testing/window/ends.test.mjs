@@ -1,0 +1,56 @@
+// However the launcher ends, it keeps what was typed last; and damaged files keep nobody from using it.
+import assert from 'node:assert/strict'
+import fs from 'node:fs'
+import path from 'node:path'
+import { test } from 'node:test'
+import { binary, startDesktop, startLauncher, until } from './launcher.mjs'
+
+const processOf = async (app) => {
+  const bus = ['--dest', 'org.freedesktop.DBus', '--object-path', '/org/freedesktop/DBus']
+  const method = ['--method', 'org.freedesktop.DBus.GetConnectionUnixProcessID', 'org.vornick.Launcher']
+  return Number((await app.run('gdbus', ['call', '--session', ...bus, ...method])).out.match(/uint32 (\d+)/)[1])
+}
+
+test('the text of a focused field is saved when the session ends', async (t) => {
+  const files = { 'VornickLauncher/settings.json': JSON.stringify({ close_to_tray: true }) }
+  const desktop = await startDesktop(t, { files })
+  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP']) {
+    const app = await startLauncher(t, { desktop, args: ['go', 'settings'] })
+    await until('the field', () =>
+      app.inPage(() => {
+        const named = (input) => document.getElementById(input.getAttribute('aria-labelledby')) ?? input.labels[0]
+        const field = [...document.querySelectorAll('input')].find((input) => named(input)?.textContent === 'Post-exit command')
+        field?.focus()
+        field?.select()
+        return Boolean(field)
+      }),
+    )
+    for (const key of signal) await app.press(key)
+    const launcher = await processOf(app)
+    process.kill(launcher, signal)
+    await until('its end', () => !fs.existsSync(`/proc/${launcher}/exe`))
+    assert.equal(JSON.parse(fs.readFileSync(path.join(app.data, 'settings.json'))).post_exit_command, signal)
+  }
+})
+
+test('damaged settings and accounts are named, and set aside by the next change', async (t) => {
+  const names = ['settings.json', 'accounts.json']
+  const files = Object.fromEntries(names.map((name) => [`VornickLauncher/${name}`, '{']))
+  const app = await startLauncher(t, { files })
+  for (const name of names) await app.waitFor('[role=alert]', path.join(app.data, name))
+  await app.call('add_offline_account', { username: 'Juniper' })
+  await app.call('set_active_instance', { instanceId: 'a' })
+  for (const name of names) assert.equal(fs.readFileSync(path.join(app.data, `${name}.damaged`), 'utf8'), '{')
+})
+
+test('a second launcher on the same data folder, in another session, says that it cannot start', async (t) => {
+  const app = await startLauncher(t)
+  await app.waitFor('main')
+  const second = app.spawn(binary, [], { env: { ...app.env, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/none' } })
+  const message = await until('the message', async () => (await app.run('xdotool', ['search', '--name', '^Vornick Launcher$'])).out.trim().split('\n')[1])
+  assert.ok(message)
+  assert.match(app.log(), /it is already running, with the data folder/)
+  await app.run('xdotool', ['windowfocus', '--sync', message, 'key', 'Return'])
+  await until('its end', () => second.exitCode !== null)
+  assert.equal(second.exitCode, 101)
+})
