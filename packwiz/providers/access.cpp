@@ -1,6 +1,29 @@
 #include "packwiz/providers/access.h"
 
+#include "base/download.h"
+#include "packwiz/request.h"
+
 namespace packwiz {
+
+http::Response send(Line& line, const Access& access, const std::string& address, const ApiRequest& wanted) {
+    http::Request asked = request(address + wanted.path, access.curseforge_key);
+    if (!wanted.query.empty()) asked.url += "?" + http::form(wanted.query);
+    asked.headers = {{"Accept", "application/json"}};
+    if (!wanted.json.empty()) {
+        asked.method = "POST";
+        asked.headers.emplace_back("Content-Type", "application/json");
+        asked.body = wanted.json;
+    }
+    http::Response reply;
+    try {
+        http::retry({.attempts = wanted.important ? 4 : 1}, access.stop, [&] {
+            reply = line.send(asked, access.urgency, access.stop);
+            if (reply.status >= 500) throw http::Refused(reply.status);
+        });
+    } catch (const http::Refused&) {  // the caller sees the status
+    } catch (const http::Error& error) { throw NetworkError(error.what()); }
+    return reply;
+}
 
 FilterOptions remembered_options(const ReplyCache& cache, const std::string& project_type,
                                  const std::function<FetchedOptions()>& fetch) {

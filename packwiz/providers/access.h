@@ -4,6 +4,7 @@
 #include "packwiz/providers/line.h"
 #include "packwiz/providers/provider.h"
 #include "packwiz/providers/reply_cache.h"
+#include "packwiz/providers/rows.h"
 
 #include <filesystem>
 #include <functional>
@@ -20,6 +21,25 @@ struct Access {
     Urgency urgency = Urgency::waiting;
     std::stop_token stop = {};
 };
+
+struct ApiRequest {
+    std::string path;  // below the service's address
+    std::vector<http::Header> query = {};
+    std::string json = {};   // with it, a POST
+    bool important = false;  // tried again when it may have failed only for the moment
+};
+http::Response send(Line&, const Access&, const std::string& address, const ApiRequest&);  // throws NetworkError
+
+// The answer read as T. `what` begins the text of an error.
+template <class T>
+T ask(Line& line, const Access& access, const std::string& what, const std::string& address,
+      const ApiRequest& request) {
+    const http::Response reply = send(line, access, address, request);
+    if (!reply.ok()) throw NetworkError(what + " -> " + http::reason(reply.status));
+    try {
+        return json::from_text<T>(reply.body);
+    } catch (const json::Error& error) { throw NetworkError(what + " -> unreadable reply: " + error.with_path()); }
+}
 
 // The answer of a day ago at most. An older one still serves when `fetch` answers nothing complete; what is incomplete
 // is not remembered.

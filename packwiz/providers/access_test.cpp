@@ -32,6 +32,16 @@ TEST_CASE_FIXTURE(Providers, "a limit is waited out as the service says") {
     CHECK(asked().size() == 5);
 }
 
+TEST_CASE_FIXTURE(Providers, "a version that is needed is asked for again when the service stumbles") {
+    const testing::Reply found{.body = R"([{"id":"a","version_number":"1","files":[{"url":"u","filename":"f"}]}])"};
+    server.serve_in_turn("/modrinth/versions", {{.status = 503}, {.status = 0}, found});
+    CHECK(modrinth().resolve_version({"p", "a"})->filename == "f");
+    CHECK(asked().size() == 3);
+    server.serve("/modrinth/versions", {.status = 401});
+    CHECK(failure([&] { modrinth().resolve_version({"p", "b"}); }) == "network error: versions -> 401 Unauthorized");
+    CHECK(asked().size() == 1);
+}
+
 TEST_CASE_FIXTURE(Providers, "what the player waits for goes ahead of the background") {
     Line line(30ms);
     server.serve("*", {});

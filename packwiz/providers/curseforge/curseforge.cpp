@@ -3,7 +3,6 @@
 #include "base/services.h"
 #include "base/text.h"
 #include "packwiz/providers/game_versions.h"
-#include "packwiz/request.h"
 
 #include <algorithm>
 #include <functional>
@@ -51,31 +50,15 @@ std::string Curseforge::address() const {
 }
 
 template <class T>
-T Curseforge::ask(const std::string& path, const Query& query, std::string body) {
-    const std::string url = address() + path;
-    http::Request asked = request(query.empty() ? url : url + "?" + http::form(query), access_.curseforge_key);
-    asked.headers = {{"Accept", "application/json"}};
-    if (!body.empty()) {
-        asked.method = "POST";
-        asked.headers.emplace_back("Content-Type", "application/json");
-        asked.body = std::move(body);
-    }
-    http::Response reply;
-    try {
-        reply = line().send(asked, access_.urgency, access_.stop);
-    } catch (const http::Error& error) { throw NetworkError(error.what()); }
-    if (!reply.ok()) throw NetworkError("curseforge " + url + " -> " + http::reason(reply.status));
-    try {
-        return json::from_text<DataWrap<T>>(reply.body).data;
-    } catch (const json::Error& error) {
-        throw NetworkError("curseforge " + url + " -> unreadable reply: " + error.with_path());
-    }
+T Curseforge::ask(const ApiRequest& request) const {
+    const std::string base = address();
+    return packwiz::ask<DataWrap<T>>(line(), access_, "curseforge " + base + request.path, base, request).data;
 }
 
 template <class T>
-std::optional<T> Curseforge::ask_kindly(const std::string& path, const Query& query, std::string body) {
+std::optional<T> Curseforge::ask_kindly(const ApiRequest& request) const {
     try {
-        return ask<T>(path, query, std::move(body));
+        return ask<T>(request);
     } catch (const Error&) { return std::nullopt; }
 }
 
@@ -86,19 +69,19 @@ std::vector<SearchHit> Curseforge::search(const Search& search) {
     std::optional<std::string> loader = filters.allow_any_loader ? std::nullopt : search.loader;
     if (!filters.loaders.empty()) loader = filters.loaders.front();
 
-    Query query = {{"gameId", minecraft},
-                   {"classId", std::to_string(class_id(search.project_type))},
-                   {"searchFilter", search.query},
-                   {"sortField", sort_field(filters.sort)},
-                   {"sortOrder", "desc"},
-                   {"index", std::to_string(search.offset)},
-                   {"pageSize", "20"}};
+    std::vector<http::Header> query = {{"gameId", minecraft},
+                                       {"classId", std::to_string(class_id(search.project_type))},
+                                       {"searchFilter", search.query},
+                                       {"sortField", sort_field(filters.sort)},
+                                       {"sortOrder", "desc"},
+                                       {"index", std::to_string(search.offset)},
+                                       {"pageSize", "20"}};
     if (!version.empty()) query.emplace_back("gameVersion", version);
     if (const auto type = loader_type(loader.value_or(""))) query.emplace_back("modLoaderType", std::to_string(*type));
     if (const std::string ids = numbers(filters.categories); ids != "[]") query.emplace_back("categoryIds", ids);
 
     std::vector<SearchHit> out;
-    for (ApiMod& mod : ask<std::vector<ApiMod>>("/mods/search", query))
+    for (ApiMod& mod : ask<Rows<ApiMod>>({"/mods/search", query}))
         out.push_back(std::move(mod).into_hit(search.project_type));
     return out;
 }
@@ -107,8 +90,8 @@ FilterOptions Curseforge::filter_options(const std::string& project_type) {
     address();  // fails without a key: there is nothing to choose from
     return remembered_options(cache_, project_type, [&] {
         const auto categories = ask_kindly<std::vector<ApiCategory>>(
-            "/categories", {{"gameId", minecraft}, {"classId", std::to_string(class_id(project_type))}});
-        const auto versions = ask_kindly<std::vector<ApiMcVersion>>("/minecraft/version");
+            {"/categories", {{"gameId", minecraft}, {"classId", std::to_string(class_id(project_type))}}});
+        const auto versions = ask_kindly<std::vector<ApiMcVersion>>({"/minecraft/version"});
 
         FilterOptions out{.loaders = {"Forge", "NeoForge", "Fabric", "Quilt", "LiteLoader"},
                           .sorts = {"relevance", "downloads", "updated", "newest"}};
@@ -123,8 +106,8 @@ FilterOptions Curseforge::filter_options(const std::string& project_type) {
     });
 }
 
-std::vector<ResolvedVersion> Curseforge::files(const std::string& project_id, const Query& query) {
-    auto found = ask<std::vector<ApiFile>>("/mods/" + http::percent_encode(project_id) + "/files", query);
+std::vector<ResolvedVersion> Curseforge::files(const std::string& project_id, const std::vector<http::Header>& query) {
+    auto found = ask<std::vector<ApiFile>>({"/mods/" + http::percent_encode(project_id) + "/files", query});
     std::ranges::stable_sort(found, std::greater(), &ApiFile::id);
     std::vector<ResolvedVersion> out;
     for (ApiFile& file : found) out.push_back(std::move(file).resolve());
@@ -137,7 +120,7 @@ std::vector<ResolvedVersion> Curseforge::list_versions(const std::string& projec
 
 std::vector<ResolvedVersion> Curseforge::list_versions(const std::string& project_id, const std::string& game_version,
                                                        const std::optional<std::string>& loader) {
-    Query query = {{"gameVersion", game_version}, {"pageSize", "50"}};
+    std::vector<http::Header> query = {{"gameVersion", game_version}, {"pageSize", "50"}};
     if (const auto type = loader_type(loader.value_or(""))) query.emplace_back("modLoaderType", std::to_string(*type));
     return files(project_id, query);
 }
@@ -150,7 +133,8 @@ std::vector<std::optional<ResolvedVersion>> Curseforge::resolve_versions(std::sp
         for (const std::size_t i : positions) wanted.push_back(versions[i].version_id);
         std::map<std::string, ResolvedVersion> found;
         if (const std::string ids = numbers(wanted); ids != "[]")
-            for (ApiFile& file : ask<std::vector<ApiFile>>("/mods/files", {}, R"({"fileIds":)" + ids + "}")) {
+            for (ApiFile& file :
+                 ask<Rows<ApiFile>>({.path = "/mods/files", .json = R"({"fileIds":)" + ids + "}", .important = true})) {
                 std::string id = std::to_string(file.id);
                 found[std::move(id)] = std::move(file).resolve();
             }
@@ -166,7 +150,7 @@ std::vector<std::optional<CurseforgeProject>> Curseforge::look_up(std::span<cons
         for (const std::size_t i : positions) wanted.push_back(project_ids[i]);
         std::map<std::string, CurseforgeProject> found;
         if (const std::string ids = numbers(wanted); ids != "[]")
-            if (auto mods = ask_kindly<std::vector<ApiMod>>("/mods", {}, R"({"modIds":)" + ids + "}"))
+            if (auto mods = ask_kindly<Rows<ApiMod>>({.path = "/mods", .json = R"({"modIds":)" + ids + "}"}))
                 for (ApiMod& mod : *mods) {
                     CurseforgeProject project = std::move(mod).project();
                     found[project.id] = std::move(project);
@@ -186,15 +170,15 @@ std::optional<Project> Curseforge::project(const std::string& id) {
     auto project = std::move(look_up({&id, 1}).front());
     if (!project) return std::nullopt;
     if (!project->body) {
-        project->body = ask_kindly<std::string>("/mods/" + id + "/description");
+        project->body = ask_kindly<std::string>({"/mods/" + id + "/description"});
         if (project->body) cache_.write("p-" + id, *project);
     }
     return std::move(*project).detail();
 }
 
 std::optional<std::string> Curseforge::changelog(const VersionRef& version) {
-    return ask_kindly<std::string>("/mods/" + http::percent_encode(version.project_id) + "/files/" +
-                                   http::percent_encode(version.version_id) + "/changelog");
+    return ask_kindly<std::string>({"/mods/" + http::percent_encode(version.project_id) + "/files/" +
+                                    http::percent_encode(version.version_id) + "/changelog"});
 }
 
 }  // namespace packwiz::curseforge

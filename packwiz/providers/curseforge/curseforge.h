@@ -3,8 +3,6 @@
 #include "packwiz/providers/access.h"
 #include "packwiz/providers/curseforge/api.h"
 
-#include <string_view>
-
 namespace packwiz::curseforge {
 
 // Asks the service itself with a key, and without one the keyless proxy if the deployer named any.
@@ -25,15 +23,13 @@ public:
     std::optional<std::string> changelog(const VersionRef&) override;
 
 private:
-    using Query = std::vector<http::Header>;
-
     std::string address() const;  // throws Error when there is neither key nor proxy
     template <class T>
-    T ask(const std::string& path, const Query& = {}, std::string body = {});
+    T ask(const ApiRequest&) const;
     template <class T>
-    std::optional<T> ask_kindly(const std::string& path, const Query& = {}, std::string body = {});  // none: it failed
+    std::optional<T> ask_kindly(const ApiRequest&) const;  // nothing when it fails
 
-    std::vector<ResolvedVersion> files(const std::string& project_id, const Query&);
+    std::vector<ResolvedVersion> files(const std::string& project_id, const std::vector<http::Header>& query);
     std::vector<std::optional<CurseforgeProject>> look_up(std::span<const std::string> ids);
 
     const Access access_;

@@ -163,20 +163,26 @@ TEST_CASE_FIXTURE(Providers, "replies that CurseForge should not send are errors
         testing::Reply reply;
         std::string error;
     } cases[] = {
-        {{.body = R"({"data":[{"id":1,"name":"a","slug":null}]})"}, "data[0].slug: invalid type: null"},
-        {{.body = R"({"data":[{"id":1.5,"name":"a"}]})"}, "data[0].id: invalid type: floating point"},
+        {{.body = R"({"data":[{"id":1,"fileName":"a","hashes":null}]})"}, "data[0].hashes: invalid type: null"},
+        {{.body = R"({"data":[{"id":1.5,"fileName":"a"}]})"}, "data[0].id: invalid type: floating point"},
         {{.body = R"({"pagination":{}})"}, "missing field `data`"},
         {{.body = "<html>"}, "unreadable reply: expected value"},
         {{.status = 503}, " -> 503 Service Unavailable"},
     };
     for (const auto& c : cases) {
         CAPTURE(c.error);
-        server.serve("/curseforge/mods/search", c.reply);
-        const std::string error = failure([&] { curseforge().search({}); });
+        server.serve("/curseforge/mods/5/files", c.reply);
+        const std::string error = failure([&] { curseforge().list_versions("5"); });
         CAPTURE(error);
-        CHECK(error.starts_with("network error: curseforge " + server.url("/curseforge/mods/search -> ")));
+        CHECK(error.starts_with("network error: curseforge " + server.url("/curseforge/mods/5/files -> ")));
         CHECK(error.find(c.error) != std::string::npos);
     }
+    // A search leaves out what it cannot read.
+    server.serve("/curseforge/mods/search",
+                 {.body = R"({"data":[{"id":1,"name":"a","slug":null},{"id":2,"name":"b"},{"id":"3","name":"c"}]})"});
+    const auto hits = curseforge().search({});
+    REQUIRE(hits.size() == 1);
+    CHECK(hits[0].title == "b");
 }
 
 TEST_CASE_FIXTURE(Providers, "the key goes to CurseForge and to nobody else") {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "packwiz/providers/records.h"
+#include "packwiz/providers/rows.h"
 
 #include <cstdint>
 #include <map>
@@ -80,7 +81,7 @@ struct ApiHit {
     static json::Fields json_fields();
 };
 struct SearchResponse {
-    std::vector<ApiHit> hits;
+    Rows<ApiHit> hits;
     static json::Fields json_fields();
 };
 

@@ -3,7 +3,6 @@
 #include "base/services.h"
 #include "base/text.h"
 #include "packwiz/providers/game_versions.h"
-#include "packwiz/request.h"
 
 #include <algorithm>
 #include <array>
@@ -27,52 +26,35 @@ bool is_id(const std::string& text) {
     return !text.empty() && text.size() <= 10 && std::ranges::all_of(text, fits);
 }
 
+std::string project_path(const std::string& id) { return "/project/" + http::percent_encode(id); }
 std::string in_list(const std::string& text) { return json::to_text(std::vector{text}); }
 
 }  // namespace
 
 Modrinth::Modrinth(Access access) : access_(std::move(access)), cache_(access_.cache, ".v2.json") {}
 
-http::Response Modrinth::send(std::string_view path, const Query& query, std::string body) {
-    http::Request asked = request(base::service("modrinth") + std::string(path));
-    if (!query.empty()) asked.url += "?" + http::form(query);
-    if (!body.empty()) {
-        asked.method = "POST";
-        asked.headers = {{"Content-Type", "application/json"}};
-        asked.body = std::move(body);
-    }
-    try {
-        return line().send(asked, access_.urgency, access_.stop);
-    } catch (const http::Error& error) { throw NetworkError(error.what()); }
+template <class T>
+T Modrinth::ask(const std::string& what, const ApiRequest& request) const {
+    return packwiz::ask<T>(line(), access_, what, base::service("modrinth"), request);
 }
 
 template <class T>
-T Modrinth::ask(std::string_view what, std::string_view path, const Query& query, std::string body) {
-    const http::Response reply = send(path, query, std::move(body));
-    if (!reply.ok()) throw NetworkError(std::string(what) + " -> " + http::reason(reply.status));
+std::optional<T> Modrinth::ask_kindly(const ApiRequest& request) const {
     try {
-        return json::from_text<T>(reply.body);
-    } catch (const json::Error& error) {
-        throw NetworkError(std::string(what) + " -> unreadable reply: " + error.with_path());
-    }
-}
-
-template <class T>
-std::optional<T> Modrinth::ask_kindly(std::string_view path) {
-    try {
-        return ask<T>("", path);
+        return ask<T>("", request);
     } catch (const NetworkError&) { return std::nullopt; }
 }
 
 std::vector<SearchHit> Modrinth::search(const Search& search) {
     constexpr std::array sorts = {"downloads", "follows", "newest", "updated"};
     const std::string sort = search.filters.sort.value_or("");
-    auto reply = ask<SearchResponse>("search", "/search",
-                                     {{"query", search.query},
-                                      {"limit", "20"},
-                                      {"offset", std::to_string(search.offset)},
-                                      {"index", std::ranges::count(sorts, sort) ? sort : "relevance"},
-                                      {"facets", build_search_facets(search)}});
+    auto reply =
+        ask<SearchResponse>("search", {.path = "/search",
+                                       .query = {{"query", search.query},
+                                                 {"limit", "20"},
+                                                 {"offset", std::to_string(search.offset)},
+                                                 {"index", std::ranges::count(sorts, sort) ? sort : "relevance"},
+                                                 {"facets", build_search_facets(search)}}});
     std::vector<SearchHit> out;
     for (ApiHit& found : reply.hits) {
         found.hit.banner_url = std::move(found.featured_gallery);
@@ -84,9 +66,9 @@ std::vector<SearchHit> Modrinth::search(const Search& search) {
 
 FilterOptions Modrinth::filter_options(const std::string& project_type) {
     return remembered_options(cache_, project_type, [&] {
-        const auto categories = ask_kindly<std::vector<ApiCategoryTag>>("/tag/category");
-        const auto loaders = ask_kindly<std::vector<ApiLoaderTag>>("/tag/loader");
-        const auto versions = ask_kindly<std::vector<ApiGameVersionTag>>("/tag/game_version");
+        const auto categories = ask_kindly<std::vector<ApiCategoryTag>>({"/tag/category"});
+        const auto loaders = ask_kindly<std::vector<ApiLoaderTag>>({"/tag/loader"});
+        const auto versions = ask_kindly<std::vector<ApiGameVersionTag>>({"/tag/game_version"});
 
         FilterOptions out{.sorts = {"relevance", "downloads", "follows", "newest", "updated"},
                           .supports_environment = true,
@@ -111,16 +93,14 @@ FilterOptions Modrinth::filter_options(const std::string& project_type) {
 }
 
 std::vector<ResolvedVersion> Modrinth::list_versions(const std::string& project_id) {
-    return resolve(
-        ask<std::vector<ApiVersion>>("versions", "/project/" + http::percent_encode(project_id) + "/version"));
+    return resolve(ask<std::vector<ApiVersion>>("versions", {project_path(project_id) + "/version"}));
 }
 
 std::vector<ResolvedVersion> Modrinth::list_versions(const std::string& project_id, const std::string& game_version,
                                                      const std::optional<std::string>& loader) {
-    Query query = {{"game_versions", in_list(game_version)}};
-    if (loader) query.emplace_back("loaders", in_list(*loader));
-    return resolve(
-        ask<std::vector<ApiVersion>>("versions", "/project/" + http::percent_encode(project_id) + "/version", query));
+    ApiRequest request{project_path(project_id) + "/version", {{"game_versions", in_list(game_version)}}};
+    if (loader) request.query.emplace_back("loaders", in_list(*loader));
+    return resolve(ask<std::vector<ApiVersion>>("versions", request));
 }
 
 std::vector<std::optional<ResolvedVersion>> Modrinth::resolve_versions(std::span<const VersionRef> versions) {
@@ -132,8 +112,8 @@ std::vector<std::optional<ResolvedVersion>> Modrinth::resolve_versions(std::span
             if (is_id(versions[i].version_id)) ids.push_back(versions[i].version_id);
         std::map<std::string, ResolvedVersion> found;
         if (!ids.empty())
-            for (ResolvedVersion& version :
-                 resolve(ask<std::vector<ApiVersion>>("versions", "/versions", {{"ids", json::to_text(ids)}})))
+            for (ResolvedVersion& version : resolve(ask<Rows<ApiVersion>>(
+                     "versions", {.path = "/versions", .query = {{"ids", json::to_text(ids)}}, .important = true})))
                 found[version.version_id] = std::move(version);
         return in_order(found, positions, [&](std::size_t i) { return versions[i].version_id; });
     });
@@ -147,7 +127,7 @@ std::vector<std::optional<ModrinthProject>> Modrinth::look_up(std::span<const st
         std::map<std::string, ModrinthProject> found;
         try {
             for (auto& project :
-                 ask<std::vector<ModrinthProject>>("projects", "/projects", {{"ids", json::to_text(wanted)}})) {
+                 ask<Rows<ModrinthProject>>("projects", {"/projects", {{"ids", json::to_text(wanted)}}})) {
                 found[base::lower(project.slug)] = project;
                 found[project.id] = std::move(project);
             }
@@ -173,8 +153,7 @@ std::optional<Project> Modrinth::project(const std::string& id) {
 std::string Modrinth::author(const std::string& project_id) {
     const std::string key = "author-" + project_id;
     if (auto known = cache_.read<std::string>(key)) return *std::move(known);
-    const auto members =
-        ask_kindly<std::vector<TeamMember>>("/project/" + http::percent_encode(project_id) + "/members");
+    const auto members = ask_kindly<std::vector<TeamMember>>({project_path(project_id) + "/members"});
     if (!members || members->empty()) return {};
     const auto owner =
         std::ranges::find_if(*members, [](const TeamMember& m) { return base::ascii_lower(m.role) == "owner"; });
@@ -184,14 +163,16 @@ std::string Modrinth::author(const std::string& project_id) {
 }
 
 std::optional<std::string> Modrinth::changelog(const VersionRef& version) {
-    auto found = ask_kindly<ApiVersion>("/version/" + http::percent_encode(version.version_id));
+    auto found = ask_kindly<ApiVersion>({"/version/" + http::percent_encode(version.version_id)});
     return found ? std::move(found->changelog) : std::nullopt;
 }
 
 std::map<std::string, VersionRef> Modrinth::find_files(const std::vector<std::string>& sha512) {
-    const std::string body = R"({"algorithm":"sha512","hashes":)" + json::to_text(sha512) + "}";
+    const ApiRequest request{.path = "/version_files",
+                             .json = R"({"algorithm":"sha512","hashes":)" + json::to_text(sha512) + "}",
+                             .important = true};
     std::map<std::string, VersionRef> out;
-    for (auto& [hash, version] : ask<std::map<std::string, HashVersion>>("version_files", "/version_files", {}, body))
+    for (auto& [hash, version] : ask<std::map<std::string, HashVersion>>("version_files", request))
         out[hash] = {std::move(version.project_id), std::move(version.id)};
     return out;
 }

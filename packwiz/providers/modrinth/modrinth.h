@@ -4,7 +4,6 @@
 #include "packwiz/providers/modrinth/api.h"
 
 #include <map>
-#include <string_view>
 
 namespace packwiz::modrinth {
 
@@ -24,14 +23,10 @@ public:
     std::optional<std::string> changelog(const VersionRef&) override;
 
 private:
-    using Query = std::vector<http::Header>;
-
-    http::Response send(std::string_view path, const Query& = {}, std::string body = {});
-    // `what` begins the text of an error.
     template <class T>
-    T ask(std::string_view what, std::string_view path, const Query& = {}, std::string body = {});
+    T ask(const std::string& what, const ApiRequest&) const;
     template <class T>
-    std::optional<T> ask_kindly(std::string_view path);  // nothing when it fails
+    std::optional<T> ask_kindly(const ApiRequest&) const;  // nothing when it fails
 
     std::vector<std::optional<ModrinthProject>> look_up(std::span<const std::string> ids);
     std::string author(const std::string& project_id);

@@ -178,8 +178,9 @@ TEST_CASE_FIXTURE(Providers, "replies that Modrinth should not send are errors, 
     }
     server.serve("/modrinth/search", {.status = 503});
     CHECK(failure([&] { modrinth().search({}); }) == "network error: search -> 503 Service Unavailable");
-    server.serve("/modrinth/search",
-                 {.body = R"({"hits":[{"project_id":"a","title":"A","icon_url":null,"follows":null}]})"});
+    server.serve(
+        "/modrinth/search",
+        {.body = R"({"hits":[{"project_id":"b"},{"project_id":"a","title":"A","icon_url":null,"follows":null}]})"});
     CHECK(json::to_text(modrinth().search({})) ==
           R"([{"project_id":"a","slug":"","title":"A","description":"","icon_url":null,"downloads":0,"author":"",)"
           R"("project_type":"","versions":[],"source":"modrinth","categories":[],"date_modified":null,"follows":null,)"
