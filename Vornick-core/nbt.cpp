@@ -5,8 +5,8 @@
 namespace Vornick_core::nbt {
 namespace {
 
-constexpr int deepest = 512;                            // as the game itself allows
-constexpr std::size_t longest_document = 256 << 20;     // unpacked
+constexpr int deepest = 512;                         // as the game itself allows
+constexpr std::size_t longest_document = 256 << 20;  // unpacked
 constexpr std::size_t longest_list = 10'000'000;
 
 std::string_view take(std::string_view& from, std::size_t count) {
@@ -128,8 +128,8 @@ std::string to_java(std::string_view utf8) {
         } else if (byte(at) < 0xF0) {
             out += utf8[at];
         } else {
-            const char32_t c = (byte(at) & 7) << 18 | (byte(at + 1) & 0x3F) << 12 | (byte(at + 2) & 0x3F) << 6 |
-                               (byte(at + 3) & 0x3F);
+            const char32_t c =
+                (byte(at) & 7) << 18 | (byte(at + 1) & 0x3F) << 12 | (byte(at + 2) & 0x3F) << 6 | (byte(at + 3) & 0x3F);
             append_utf8(out, 0xD800 + ((c - 0x10000) >> 10));
             append_utf8(out, 0xDC00 + ((c - 0x10000) & 0x3FF));
             at += 3;

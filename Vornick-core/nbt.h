@@ -22,7 +22,19 @@ struct Error : std::runtime_error {
 };
 
 enum class Type : std::uint8_t {
-    end, byte_, short_, int_, long_, float_, double_, byte_array, string, list, compound, int_array, long_array
+    end,
+    byte_,
+    short_,
+    int_,
+    long_,
+    float_,
+    double_,
+    byte_array,
+    string,
+    list,
+    compound,
+    int_array,
+    long_array
 };
 
 class Value {

@@ -15,7 +15,8 @@ template <class T>
 T load_record(const base::fs::path& file) {
     try {
         if (const auto text = base::read_file_if_present(file)) return json::from_text<T>(*text);
-    } catch (const base::FileError&) {} catch (const json::Error&) {}
+    } catch (const base::FileError&) {
+    } catch (const json::Error&) {}
     return {};
 }
 

@@ -1,6 +1,7 @@
 #include "base/file.h"
 
 #include "base/cancelled.h"
+#include "base/new_file.h"
 
 #include <atomic>
 #include <cerrno>
@@ -182,13 +183,7 @@ fs::path set_aside(const fs::path& path) {
     for (int i = 1;; ++i) {
         fs::path free = path;
         free += i == 1 ? ".damaged" : ".damaged-" + std::to_string(i);
-        if (::renameat2(AT_FDCWD, path.c_str(), AT_FDCWD, free.c_str(), RENAME_NOREPLACE) == 0) return free;
-        if (errno == EEXIST) continue;
-        if (errno != EINVAL) fail(path);
-        // This file system cannot refuse to replace.
-        if (fs::exists(fs::symlink_status(free))) continue;
-        if (::rename(path.c_str(), free.c_str()) != 0) fail(path);
-        return free;
+        if (rename_if_free(path, free)) return free;
     }
 }
 

@@ -2,6 +2,7 @@ import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { readFileSync } from 'node:fs'
 import { defineConfig } from 'vitest/config'
+import { pictures } from './dev/pictures.ts'
 
 // The page needs only a few of the outside addresses; keys and ids stay out of it.
 const services = JSON.parse(readFileSync(new URL('../services.json', import.meta.url), 'utf8'))
@@ -21,7 +22,7 @@ const pageServices = {
 }
 
 export default defineConfig({
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), tailwindcss(), pictures],
   define: { __SERVICES__: JSON.stringify(pageServices) },
   build: {
     target: 'safari17', // what WebKitGTK 2.44 and later understand

@@ -55,7 +55,8 @@ template <class Read>
 auto unless_damaged(Read read) -> decltype(read()) {
     try {
         return read();
-    } catch (const nbt::Error&) {} catch (const base::FileError&) {}
+    } catch (const nbt::Error&) {
+    } catch (const base::FileError&) {}
     return {};
 }
 

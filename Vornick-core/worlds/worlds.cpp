@@ -13,7 +13,8 @@ namespace {
 std::uint64_t count_datapacks(const fs::path& world) {
     std::uint64_t count = 0;
     std::error_code error;
-    for (fs::directory_iterator entry(world / "datapacks", error), end; !error && entry != end; entry.increment(error)) {
+    for (fs::directory_iterator entry(world / "datapacks", error), end; !error && entry != end;
+         entry.increment(error)) {
         const std::string name = entry->path().filename().string();
         count += !name.starts_with('.') && base::is_utf8(name);
     }
@@ -72,7 +73,8 @@ std::vector<WorldInfo> list_worlds(const fs::path& saves) {
     for (fs::directory_iterator entry(saves, error), end; !error && entry != end; entry.increment(error)) {
         std::error_code gone;
         const fs::path& world = entry->path();
-        if (entry->is_directory(gone) && fs::exists(world / "level.dat", gone) && base::is_utf8(world.filename().string()))
+        if (entry->is_directory(gone) && fs::exists(world / "level.dat", gone) &&
+            base::is_utf8(world.filename().string()))
             worlds.push_back(describe(world));
     }
     std::ranges::stable_sort(worlds, std::greater(), &WorldInfo::last_played);

@@ -14,8 +14,11 @@ Commands settings_commands();
 Commands java_commands();
 Commands provider_commands();
 Commands running_commands();
+Commands screenshot_commands();
+Commands server_commands();
 Commands version_commands();
 Commands window_commands();
+Commands world_commands();
 
 Commands all_commands();
 

@@ -1,7 +1,9 @@
 // Stands in for the launcher's window while the page is developed in a browser (`npm run dev`). It answers what the
-// present views ask. The address can vary it: ?theme=ambrel-light, ?empty, ?many=300, ?log=200000, ?slow, ?no-microsoft, ?share.
+// present views ask. The address can vary it: ?theme=ambrel-light, ?empty, ?empty-places, ?many=300, ?screenshots=5000,
+// ?log=200000, ?slow, ?no-microsoft, ?share.
 import type { Commands, Events } from '../src/native/commands'
 import type { AccountStore, Instance, JavaInstall, LaunchStage } from '../src/native/records'
+import * as places from './places'
 import { accounts as someAccounts, instance, manyInstances, instances as someInstances, log as someLog, settings as someSettings } from './fixtures'
 import { packCommands } from './packs'
 
@@ -24,6 +26,9 @@ let accounts: AccountStore = {
   accounts: wish.has('empty') || wish.has('no-account') ? [] : someAccounts,
   selected: 'a1',
 }
+let worlds = wish.has('empty-places') ? [] : places.worlds
+let servers = wish.has('empty-places') ? [] : places.servers
+let screenshots = wish.has('empty-places') ? [] : places.screenshots(Number(wish.get('screenshots') ?? 60))
 const running = new Set<string>()
 const cancelled = new Set<string>()
 
@@ -122,8 +127,21 @@ const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => 
   read_log: () => log,
   tail_log: ({ offset }) => ({ content: log.slice(offset), offset: log.length, reset: offset === 0 }),
   upload_log: () => ({ id: 'x7Kq', url: 'https://example.org/x7Kq', raw: '' }),
-  list_worlds: () => [],
-  list_servers: () => [],
+  list_worlds: () => worlds,
+  world_icon: ({ folder }) => `/scene/${folder.length}`,
+  delete_world: ({ folder }) => void (worlds = worlds.filter(world => world.folder !== folder)),
+  backup_world: () => wait(1500).then(() => 'New World_2026-10-31_20-00-00.zip'),
+  export_world: () => wait(1500).then(() => '/home/player/Downloads/New-World.zip'),
+  list_world_backups: () => (wish.has('empty-places') ? [] : places.backups),
+  list_datapacks: () => (wish.has('empty-places') ? [] : places.datapacks),
+  install_datapack: () => wait(800).then(() => 'sky-islands-2.2.zip'),
+  list_servers: () => servers,
+  save_servers: args => void (servers = args.servers),
+  ping_server: ({ address }) => wait(200 + address.length * 20).then(() => places.pingOf(address)),
+  toggle_star: () => true,
+  list_screenshots: () => screenshots,
+  screenshot_thumb: ({ path }) => path,
+  delete_screenshot: ({ name }) => void (screenshots = screenshots.filter(one => one.name !== name)),
   list_export_configs: () => [],
   cli_ready: () => ({ open: wish.has('share') ? 'vornick://install' : null, command: null }),
   ...packCommands(emit, cancelled),

@@ -185,15 +185,19 @@ export function packCommands(emit: Emit, cancelled: Set<string>) {
     }
     return { optional: parts, blocked }
   }
+  const search = async ({ source, query, offset }: { source: string; query: string; offset: number }) => {
+    await wait(250)
+    return all(source)
+      .filter(({ title }) => title.toLowerCase().includes(query.toLowerCase()))
+      .slice(offset, offset + 20)
+  }
   return {
-    search_modpacks: async ({ source, query, offset }) => {
-      await wait(250)
-      return all(source)
-        .filter(({ title }) => title.toLowerCase().includes(query.toLowerCase()))
-        .slice(offset, offset + 20)
-    },
+    search_modpacks: search,
+    search_content: search,
     modpack_filter_options: ({ source }) => options(source),
+    content_filter_options: ({ source }) => options(source),
     modpack_versions: () => versions,
+    content_versions: () => versions,
     content_detail: async ({ projectId, source }) => {
       const hit = all(source).find(one => one.project_id === projectId)!
       await wait(300)

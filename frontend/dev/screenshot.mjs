@@ -1,6 +1,6 @@
 // Pictures of the page with the stand-in's data, for looking at one's work:
 //
-//   npm run shot -- FILE.png [size=1000x640] [theme=ambrel-light] [accent=#3b82f6] [empty] [many=300] [gallery]
+//   npm run shot -- FILE.png [size=1000x640] [theme=ambrel-light] [accent=#3b82f6] [empty] [many=300] [empty-places] [gallery]
 //     [STEP...]
 //
 // A step is the label of a button to press, "key:Escape" to press a key, "type:text" to type, or "hover:label".
@@ -8,7 +8,7 @@ import { chromium } from 'playwright-core'
 import { createServer } from 'vite'
 
 const [file, ...words] = process.argv.slice(2)
-const options = words.filter(word => /^(size|theme|accent|many)=|^(empty|slow|gallery|no-microsoft)$/.test(word))
+const options = words.filter(word => /^(size|theme|accent|many|screenshots)=|^(empty|empty-places|slow|gallery|no-microsoft)$/.test(word))
 const steps = words.filter(word => !options.includes(word))
 const query = new URLSearchParams(options.join('&').replaceAll('#', '%23'))
 const [width, height] = (query.get('size') ?? '1200x780').split('x').map(Number)
@@ -28,7 +28,7 @@ const button = label => {
   const controls = page.locator(':is(button, [role=option], [role=gridcell], input, textarea):not([inert] *)').filter({ visible: true })
   const named = ['title', 'aria-label', 'placeholder'].map(name => page.locator(`[${name}="${label}"]`))
   const other = named.reduce((all, one) => all.or(one))
-  return controls.filter({ hasText: label }).or(controls.and(other)).last()
+  return controls.filter({ hasText: label }).or(controls.and(other)).or(page.getByAltText(label)).last()
 }
 const settle = () => page.waitForTimeout(450) // animations
 

@@ -1,8 +1,9 @@
-import { LayoutGrid, Play, Settings, type LucideIcon } from 'lucide-react'
+import { Camera, Globe, LayoutGrid, Play, Server, Settings, type LucideIcon } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { TextKey } from '../i18n/translate'
 import type { ViewId } from '../state/ui'
 import { InstanceSettingsPage, InstancesPage, PlayPage, SettingsPage } from './pages'
+import { ScreenshotsPage, ServersPage, WorldsPage } from './placePages'
 
 interface ViewRow {
   id: ViewId
@@ -21,6 +22,9 @@ export const viewTable: ViewRow[] = [
     entry: { label: 'sidebar.instances', icon: LayoutGrid },
   },
   { id: 'play', component: PlayPage, needsInstance: true, entry: { label: 'sidebar.play', icon: Play } },
+  { id: 'worlds', component: WorldsPage, needsInstance: true, entry: { label: 'sidebar.worlds', icon: Globe } },
+  { id: 'servers', component: ServersPage, needsInstance: true, entry: { label: 'sidebar.servers', icon: Server } },
+  { id: 'screenshots', component: ScreenshotsPage, needsInstance: true, entry: { label: 'sidebar.screenshots', icon: Camera } },
   { id: 'settings', component: SettingsPage, needsInstance: false, entry: { label: 'sidebar.settings', icon: Settings } },
   { id: 'instance-settings', component: InstanceSettingsPage, needsInstance: true },
 ]

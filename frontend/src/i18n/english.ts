@@ -3,9 +3,11 @@ import account from '../locales/en/account.json'
 import accountOverride from '../locales/en/accountOverride.json'
 import addContent from '../locales/en/addContent.json'
 import addInstance from '../locales/en/addInstance.json'
+import addServer from '../locales/en/addServer.json'
 import blockedMods from '../locales/en/blockedMods.json'
 import browse from '../locales/en/browse.json'
 import common from '../locales/en/common.json'
+import datapacks from '../locales/en/datapacks.json'
 import flavorPicker from '../locales/en/flavorPicker.json'
 import instanceSettings from '../locales/en/instanceSettings.json'
 import instances from '../locales/en/instances.json'
@@ -31,15 +33,18 @@ import titleBar from '../locales/en/titleBar.json'
 import ui from '../locales/en/ui.json'
 import versionList from '../locales/en/versionList.json'
 import versionPicker from '../locales/en/versionPicker.json'
+import worlds from '../locales/en/worlds.json'
 
 export const english = {
   account,
   accountOverride,
   addContent,
   addInstance,
+  addServer,
   blockedMods,
   browse,
   common,
+  datapacks,
   flavorPicker,
   instanceSettings,
   instances,
@@ -65,4 +70,5 @@ export const english = {
   ui,
   versionList,
   versionPicker,
+  worlds,
 }

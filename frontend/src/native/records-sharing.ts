@@ -129,8 +129,10 @@ export interface WorldInfo {
   version_name: string | null
   size_bytes: number
   datapack_count: number
-  seed: number
+  /** Most seeds do not fit a number of the page: `seed_text` is exact. */
+  seed: number | null
   starred: boolean
+  seed_text: string | null
 }
 export interface WorldBackup {
   filename: string
@@ -143,18 +145,18 @@ export interface DatapackInfo {
   enabled: boolean
   is_dir: boolean
   size_bytes: number
-  source: string | null
-  project_id: string | null
-  version_id: string | null
-  title: string | null
-  description: string | null
-  icon_url: string | null
+  source?: string
+  project_id?: string
+  version_id?: string
+  title?: string
+  description?: string
+  icon_url?: string
 }
 export interface ServerEntry {
   name: string
   ip: string
-  icon: string | null
-  accept_textures: number | null
+  icon?: string | null
+  accept_textures?: number | null
   featured: boolean
   starred: boolean
 }

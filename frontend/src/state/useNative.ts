@@ -26,6 +26,10 @@ async function load(key: string, ask: () => Promise<unknown>) {
   }
 }
 
+/** Changes an answer ahead of the native side, which was told to do the same. */
+export const changeKnown = <T>(key: string, change: (value: T) => T) =>
+  useCaches.setState(all => (all[key]?.value === undefined ? all : { [key]: { ...all[key], value: change(all[key].value as T) } }))
+
 export interface Loaded<T> {
   /** The last answer; it stays while a newer one is on its way and after a failure. */
   value: T | undefined

@@ -1,8 +1,6 @@
-import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { useState } from 'react'
-import { createPortal } from 'react-dom'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { useLayer } from '../../ui/layers'
+import { Lightbox } from '../../ui/Lightbox'
 
 interface Picture {
   url: string
@@ -48,59 +46,17 @@ export function Gallery({ pictures: all }: { pictures: Picture[] }) {
         </div>
       )}
       {enlarged && (
-        <Enlarged
-          picture={picture}
+        <Lightbox
+          label={picture.title ?? t('browse.gallery')}
           onStep={pictures.length > 1 ? step => setAt((at + step + pictures.length) % pictures.length) : undefined}
           onClose={() => setEnlarged(false)}
-        />
+        >
+          <img src={picture.url} alt="" className="max-h-full max-w-full rounded-card object-contain" />
+          {picture.title && (
+            <p className="absolute bottom-2 rounded-full bg-black/60 px-3 py-1 text-xs text-white">{picture.title}</p>
+          )}
+        </Lightbox>
       )}
     </section>
-  )
-}
-
-interface EnlargedProps {
-  picture: Picture
-  onStep: ((step: number) => void) | undefined
-  onClose: () => void
-}
-
-function Enlarged({ picture, onStep, onClose }: EnlargedProps) {
-  const t = useTranslate()
-  useLayer(true, onClose)
-  const arrow = (step: number, title: string) => (
-    <button
-      type="button"
-      title={title}
-      aria-label={title}
-      onClick={event => {
-        event.stopPropagation()
-        onStep?.(step)
-      }}
-      className={`absolute top-1/2 grid size-11 -translate-y-1/2 place-items-center rounded-full bg-black/60 text-white hover:bg-black/85 ${step < 0 ? 'left-4' : 'right-4'}`}
-    >
-      {step < 0 ? <ChevronLeft /> : <ChevronRight />}
-    </button>
-  )
-  return createPortal(
-    <div
-      ref={element => element?.focus()}
-      role="dialog"
-      aria-label={picture.title ?? t('browse.gallery')}
-      tabIndex={-1}
-      onClick={onClose}
-      onKeyDown={event => {
-        const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
-        if (step) onStep?.(step)
-      }}
-      className="fade-in fixed inset-0 top-7 z-40 grid grid-cols-1 grid-rows-1 place-items-center bg-black/85 p-8 outline-none!"
-    >
-      <img src={picture.url} alt="" className="max-h-full max-w-full rounded-card object-contain" />
-      {picture.title && (
-        <p className="absolute bottom-2 rounded-full bg-black/60 px-3 py-1 text-xs text-white">{picture.title}</p>
-      )}
-      {onStep && arrow(-1, t('browse.previous'))}
-      {onStep && arrow(1, t('browse.next'))}
-    </div>,
-    document.body,
   )
 }

@@ -1,0 +1,96 @@
+#include "Vornick-core/servers/motd.h"
+
+#include "base/text.h"
+
+namespace Vornick_core::ping {
+namespace {
+
+constexpr std::string_view section = "§";
+
+constexpr struct {
+    std::string_view name;
+    char code;
+} colors[] = {
+    {"black", '0'},        {"dark_blue", '1'}, {"dark_green", '2'}, {"dark_aqua", '3'}, {"dark_red", '4'},
+    {"dark_purple", '5'},  {"gold", '6'},      {"gray", '7'},       {"grey", '7'},      {"dark_gray", '8'},
+    {"dark_grey", '8'},    {"blue", '9'},      {"green", 'a'},      {"aqua", 'b'},      {"red", 'c'},
+    {"light_purple", 'd'}, {"yellow", 'e'},    {"white", 'f'},
+};
+
+constexpr struct {
+    std::string_view key;
+    bool Style::*flag;
+    char code;
+} flags[] = {
+    {"bold", &Style::bold, 'l'},
+    {"italic", &Style::italic, 'o'},
+    {"underlined", &Style::underlined, 'n'},
+    {"strikethrough", &Style::strikethrough, 'm'},
+    {"obfuscated", &Style::obfuscated, 'k'},
+};
+
+template <class T>
+std::optional<T> read(const json::Value* value) {
+    try {
+        if (value) return json::from_value<T>(*value);
+    } catch (const json::Error&) {}
+    return std::nullopt;
+}
+
+Style style_of(const json::Value& message, Style style) {
+    if (const auto name = read<std::string>(member(message, "color"))) {
+        for (const auto& color : colors)
+            if (color.name == *name) style.color = color.code;
+        if (name->size() == 7 && name->starts_with('#')) style.color = base::ascii_lower(*name);
+    }
+    for (const auto& [key, flag, code] : flags) style.*flag = read<bool>(member(message, key)).value_or(style.*flag);
+    return style;
+}
+
+std::string codes(const Style& style) {
+    std::string out = std::string(section) + 'r';
+    if (!style.color.empty()) out += std::string(section) + style.color;
+    for (const auto& [key, flag, code] : flags)
+        if (style.*flag) out += std::string(section) + code;
+    return out;
+}
+
+}  // namespace
+
+const json::Value* member(const json::Value& object, std::string_view key) {
+    try {
+        return json::find_member(object, key);
+    } catch (const json::Error&) { return nullptr; }
+}
+
+void extract_motd(const json::Value& message, const Style& inherited, std::string& out) {
+    if (json::is_text(message)) {
+        out += json::from_value<std::string>(message);
+    } else if (json::is_list(message)) {
+        for (std::size_t i = 0; i < json::list_size(message); ++i) extract_motd(json::item(message, i), inherited, out);
+    } else {
+        const Style style = style_of(message, inherited);
+        const std::string text = read<std::string>(member(message, "text")).value_or("");
+        if (!text.empty()) out += codes(style) + text;
+        const json::Value* extra = member(message, "extra");
+        if (extra && json::is_list(*extra)) extract_motd(*extra, style, out);
+    }
+}
+
+std::string strip_formatting(std::string_view text) {
+    std::string out;
+    while (!text.empty()) {
+        const std::size_t code = std::min(text.find(section), text.size());
+        out += text.substr(0, code);
+        text.remove_prefix(code);
+        if (text.empty()) break;
+        text.remove_prefix(section.size());
+        // The character after it, of any length.
+        std::size_t next = text.empty() ? 0 : 1;
+        while (next < text.size() && (text[next] & 0xC0) == 0x80) ++next;
+        text.remove_prefix(next);
+    }
+    return std::string(base::trim(out));
+}
+
+}  // namespace Vornick_core::ping

@@ -1,0 +1,66 @@
+#include "Vornick-core/servers/player_count.h"
+
+#include "Vornick-core/error.h"
+#include "Vornick-core/online/remote.h"
+#include "Vornick-core/servers/ping.h"
+#include "base/text.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace Vornick_core::remote {
+namespace {
+
+PlayerCount fetch(const std::string& url, const std::stop_token& stop) {
+    http::Request request = remote_request(url);
+    request.headers = {{"Accept", "application/json"}};
+    request.total_limit = std::chrono::seconds(15);
+    request.max_body = 1 << 20;
+    try {
+        const http::Response reply = http::send(request, stop);
+        if (!reply.ok()) throw RemoteError(url + " -> " + http::reason(reply.status));
+        return json::from_text<PlayerCount>(reply.body);
+    } catch (const http::Error& error) { throw RemoteError(error.what()); } catch (const json::Error& error) {
+        throw RemoteError("decode " + url + ": " + error.what());
+    }
+}
+
+PlayerCount ask_server(const std::string& address, const std::stop_token& stop) {
+    const ping::ServerStatus status = ping::ping(address, stop);
+    if (!status.online) throw RemoteError(status.error.value_or("could not reach " + address));
+    const auto count = [](std::int64_t players) {
+        return static_cast<std::uint32_t>(
+            std::clamp<std::int64_t>(players, 0, std::numeric_limits<std::uint32_t>::max()));
+    };
+    return {.main = {true, count(status.players_online), count(status.players_max)}};
+}
+
+}  // namespace
+
+json::Fields PlayerGroup::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::optional<&PlayerGroup::online>("online"),
+        json::optional<&PlayerGroup::players_online>("players_online"),
+        json::optional<&PlayerGroup::players_max>("players_max"),
+    };
+    return {"PlayerGroup", fields};
+}
+
+json::Fields PlayerCount::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::optional<&PlayerCount::main>("main"),
+        json::optional<&PlayerCount::queue>("queue"),
+        json::optional<&PlayerCount::timestamp>("timestamp"),
+    };
+    return {"PlayerCount", fields};
+}
+
+PlayerCount get_playercount(const InstanceManager& instances, const std::string& instance_id, std::stop_token stop) {
+    const std::string source(base::trim(instances.get(instance_id).playercount_url.value_or("")));
+    if (source.empty()) throw CoreError("This instance has no player count");
+    const std::string lower = base::ascii_lower(source);
+    const bool is_web = lower.starts_with("http://") || lower.starts_with("https://");
+    return is_web ? fetch(source, stop) : ask_server(source, stop);
+}
+
+}  // namespace Vornick_core::remote

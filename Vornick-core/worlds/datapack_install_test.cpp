@@ -1,0 +1,82 @@
+#include "Vornick-core/worlds/datapack_install.h"
+
+#include "Vornick-core/error.h"
+#include "Vornick-core/worlds/datapacks.h"
+#include "base/services.h"
+#include "testing/content_services.h"
+
+#include <doctest/doctest.h>
+
+using namespace Vornick_core;
+using namespace Vornick_core::saves;
+
+namespace {
+
+struct World {
+    base::PrivateFolder folder{fs::temp_directory_path()};
+    Launcher launcher{folder.path()};
+    testing::StandIn server;
+    testing::ContentServices content{server};
+    const std::string services = base::services_document();
+
+    World() {
+        base::use_services(server.services());
+        launcher.instances.create({.id = "i", .minecraft_version = "1.20.1"});
+    }
+    ~World() { base::use_services(services); }
+
+    std::string install(const std::string& source, const std::string& project,
+                        const std::optional<std::string>& version = {}) {
+        try {
+            return install_datapack(launcher, "i", "w", source, project, version);
+        } catch (const CoreError& error) { return error.what(); }
+    }
+    std::string installed() const {
+        std::string names;
+        for (const DatapackInfo& one :
+             list_datapacks(launcher.paths.instance_saves_dir("i"), launcher.paths.datapacks_index("i"), "w"))
+            names += one.filename + "=" + one.title.value_or("") + " " + one.version_id.value_or("") + "|";
+        return names;
+    }
+};
+
+}  // namespace
+
+TEST_CASE("a datapack is installed, and replaced by its other versions") {
+    World world;
+    for (const std::string source : {"modrinth", "curseforge"}) {
+        CAPTURE(source);
+        const auto sky = world.content.publish(source, {.title = "Sky",
+                                                        .type = "datapack",
+                                                        .files = {{.name = "sky-1.zip", .loaders = {"datapack"}},
+                                                                  {.name = "sky-2.zip", .loaders = {"datapack"}}}});
+        const std::string newest = sky.files[1].version_id;
+        CHECK(world.install(source, sky.id) == "sky-2.zip");
+        CHECK(world.installed() == "sky-2.zip=Sky " + newest + "|");
+
+        const fs::path saves = world.launcher.paths.instance_saves_dir("i");
+        set_datapack_enabled(saves, "w", "sky-2.zip", false);
+        CHECK(world.install(source, sky.id, sky.files[0].version_id) == "sky-1.zip");
+        CHECK(world.installed() == "sky-1.zip=Sky " + sky.files[0].version_id + "|");
+        remove_datapack(saves, "w", "sky-1.zip", world.launcher.paths.datapacks_index("i"));
+    }
+}
+
+TEST_CASE("a datapack that does not fit or is not what it should be leaves the world alone") {
+    World world;
+    const auto old = world.content.publish(
+        "modrinth", {.title = "Old",
+                     .type = "datapack",
+                     .files = {{.name = "old.zip", .game_versions = {"1.16.5"}, .loaders = {"datapack"}}}});
+    const auto evil = world.content.publish(
+        "modrinth", {.title = "Evil", .type = "datapack", .files = {{.name = "a..b.zip", .loaders = {"datapack"}}}});
+    const auto changed = world.content.publish(
+        "modrinth",
+        {.title = "Changed", .type = "datapack", .files = {{.name = "changed.zip", .loaders = {"datapack"}}}});
+    CHECK(world.install("modrinth", old.id) == "modpack error: No datapack version for Minecraft 1.20.1");
+    CHECK(world.install("modrinth", evil.id) == "modpack error: invalid datapack name");
+    const std::string url = changed.files[0].url;
+    world.server.serve(url.substr(url.find('/', 8)), {.body = "other bytes"});
+    CHECK(world.install("modrinth", changed.id) == "modpack error: Downloaded file failed hash verification");
+    CHECK(world.installed() == "");
+}

@@ -1,0 +1,161 @@
+#include "Vornick-core/worlds/datapacks.h"
+
+#include "Vornick-core/paths.h"
+#include "Vornick-core/record_file.h"
+#include "Vornick-core/worlds/worlds.h"
+#include "base/new_file.h"
+#include "base/text.h"
+
+#include <algorithm>
+
+namespace Vornick_core::saves {
+namespace {
+
+constexpr std::string_view disabled = ".disabled";
+
+std::string without_suffixes(std::string name, std::string_view suffix) {
+    while (name.ends_with(suffix)) name.resize(name.size() - suffix.size());
+    return name;
+}
+std::string base_name(const std::string& filename) { return without_suffixes(filename, disabled); }
+
+void check_names(const std::string& world, const std::string& filename) {
+    if (!valid_world_folder(world) || !valid_world_folder(filename)) throw ModpackError("invalid datapack name");
+}
+
+std::string display_name(const std::string& base, const TrackedDatapack* tracked) {
+    if (tracked && tracked->title) return *tracked->title;
+    std::string name = without_suffixes(base, ".zip");
+    std::ranges::replace_if(
+        name, [](char c) { return c == '-' || c == '_'; }, ' ');
+    name = std::string(base::trim(name));
+    return name.empty() ? base : name;
+}
+
+DatapackInfo describe(const fs::directory_entry& entry, const std::vector<TrackedDatapack>& installed) {
+    DatapackInfo info;
+    info.filename = entry.path().filename().string();
+    info.enabled = !info.filename.ends_with(disabled);
+    std::error_code unknown;
+    info.is_dir = entry.is_directory(unknown);
+    const auto size = info.is_dir ? dir_size(entry.path()) : entry.file_size(unknown);
+    info.size_bytes = unknown ? 0 : size;
+
+    const std::string base = base_name(info.filename);
+    const auto tracked = std::ranges::find_if(
+        installed, [&](const TrackedDatapack& one) { return one.filename == base || one.filename == info.filename; });
+    info.name = display_name(base, tracked == installed.end() ? nullptr : &*tracked);
+    if (tracked == installed.end()) return info;
+    info.source = tracked->source;
+    info.project_id = tracked->project_id;
+    info.version_id = tracked->version_id;
+    info.title = tracked->title;
+    info.description = tracked->description;
+    info.icon_url = tracked->icon_url;
+    return info;
+}
+
+void forget(const fs::path& index, const std::string& world, const std::string& filename) {
+    if (!load_record<DatapackIndex>(index).worlds.contains(world)) return;
+    const std::string base = base_name(filename);
+    try {
+        change_record<DatapackIndex>(index, [&](DatapackIndex& all) {
+            std::erase_if(all.worlds[world],
+                          [&](const TrackedDatapack& one) { return one.filename == filename || one.filename == base; });
+        });
+    } catch (const CoreError&) {
+        // The datapack is gone; an entry without a file shows nowhere.
+    }
+}
+
+void move(const fs::path& from, const fs::path& to) {
+    with_io_errors([&] {
+        if (!base::rename_if_free(from, to)) throw IoError(to, std::make_error_code(std::errc::file_exists));
+    });
+}
+
+}  // namespace
+
+json::Fields TrackedDatapack::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&TrackedDatapack::source>("source"),
+        json::required<&TrackedDatapack::project_id>("project_id"),
+        json::optional<&TrackedDatapack::version_id>("version_id"),
+        json::required<&TrackedDatapack::filename>("filename"),
+        json::sparse<&TrackedDatapack::title>("title"),
+        json::sparse<&TrackedDatapack::description>("description"),
+        json::sparse<&TrackedDatapack::icon_url>("icon_url"),
+    };
+    return {"TrackedDatapack", fields};
+}
+
+json::Fields DatapackIndex::json_fields() {
+    static constexpr json::Field fields[] = {json::optional<&DatapackIndex::worlds>("worlds")};
+    return {"DatapackIndex", fields};
+}
+
+json::Fields DatapackInfo::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&DatapackInfo::filename>("filename"),
+        json::required<&DatapackInfo::name>("name"),
+        json::required<&DatapackInfo::enabled>("enabled"),
+        json::required<&DatapackInfo::is_dir>("is_dir"),
+        json::required<&DatapackInfo::size_bytes>("size_bytes"),
+        json::sparse<&DatapackInfo::source>("source"),
+        json::sparse<&DatapackInfo::project_id>("project_id"),
+        json::sparse<&DatapackInfo::version_id>("version_id"),
+        json::sparse<&DatapackInfo::title>("title"),
+        json::sparse<&DatapackInfo::description>("description"),
+        json::sparse<&DatapackInfo::icon_url>("icon_url"),
+    };
+    return {"DatapackInfo", fields};
+}
+
+fs::path datapacks_dir(const fs::path& saves, const std::string& world) { return saves / world / "datapacks"; }
+
+std::vector<DatapackInfo> list_datapacks(const fs::path& saves, const fs::path& index, const std::string& world) {
+    if (!valid_world_folder(world)) return {};
+    const std::vector<TrackedDatapack> installed = load_record<DatapackIndex>(index).worlds[world];
+    std::vector<DatapackInfo> datapacks;
+    std::error_code error;
+    fs::directory_iterator entry(datapacks_dir(saves, world), error);
+    for (const fs::directory_iterator end; !error && entry != end; entry.increment(error)) {
+        const std::string name = entry->path().filename().string();
+        if (!name.starts_with('.') && base::is_utf8(name)) datapacks.push_back(describe(*entry, installed));
+    }
+    std::ranges::stable_sort(datapacks, {}, [](const DatapackInfo& one) { return base::lower(one.name); });
+    return datapacks;
+}
+
+void set_datapack_enabled(const fs::path& saves, const std::string& world, const std::string& filename, bool enabled) {
+    check_names(world, filename);
+    const std::string target = enabled                        ? base_name(filename)
+                               : filename.ends_with(disabled) ? filename
+                                                              : filename + std::string(disabled);
+    const fs::path folder = datapacks_dir(saves, world);
+    std::error_code gone;
+    if (target == filename || !fs::exists(folder / filename, gone)) return;
+    move(folder / filename, folder / target);
+
+    // The game loads every folder with a "pack.mcmeta", whatever the folder's name.
+    const fs::path on = folder / target / "pack.mcmeta", off = folder / target / "pack.mcmeta.disabled";
+    if (!fs::is_directory(folder / target, gone) || !fs::exists(enabled ? off : on, gone)) return;
+    try {
+        move(enabled ? off : on, enabled ? on : off);
+    } catch (const CoreError&) {
+        move(folder / target, folder / filename);
+        throw;
+    }
+}
+
+void remove_datapack(const fs::path& saves, const std::string& world, const std::string& filename,
+                     const fs::path& index) {
+    check_names(world, filename);
+    const fs::path path = datapacks_dir(saves, world) / filename;
+    std::error_code error;
+    fs::remove_all(path, error);
+    if (error) throw IoError(path, error);
+    forget(index, world, filename);
+}
+
+}  // namespace Vornick_core::saves

@@ -1,0 +1,55 @@
+// The datapacks of a world: files and folders in its "datapacks". One that is off has ".disabled" after its name.
+//
+// Those installed from a provider also stand in the instance's "datapacks.json", under the name without ".disabled".
+#pragma once
+
+#include "base/json.h"
+
+#include <cstdint>
+#include <filesystem>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace Vornick_core::saves {
+
+namespace fs = std::filesystem;
+
+struct TrackedDatapack {
+    std::string source;  // "modrinth" or "curseforge"
+    std::string project_id, version_id;
+    std::string filename;
+    std::optional<std::string> title, description, icon_url;
+
+    static json::Fields json_fields();
+};
+
+struct DatapackIndex {
+    std::map<std::string, std::vector<TrackedDatapack>> worlds;  // by folder name
+
+    static json::Fields json_fields();
+};
+
+struct DatapackInfo {
+    std::string filename;  // as it is on disk
+    std::string name;
+    bool enabled = true;
+    bool is_dir = false;
+    std::uint64_t size_bytes = 0;
+    std::optional<std::string> source, project_id, version_id, title, description, icon_url;
+
+    static json::Fields json_fields();
+};
+
+fs::path datapacks_dir(const fs::path& saves, const std::string& world);
+
+std::vector<DatapackInfo> list_datapacks(const fs::path& saves, const fs::path& index, const std::string& world);
+
+// Does nothing for one that is gone or already so. Throws when the other name is taken.
+void set_datapack_enabled(const fs::path& saves, const std::string& world, const std::string& filename, bool enabled);
+
+void remove_datapack(const fs::path& saves, const std::string& world, const std::string& filename,
+                     const fs::path& index);
+
+}  // namespace Vornick_core::saves

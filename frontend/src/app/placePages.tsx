@@ -1,0 +1,57 @@
+import type { QuickPlay } from '../native/records'
+import { useAccounts } from '../state/accounts'
+import { patchInstance, useInstances } from '../state/instances'
+import { isInUse, useOperations } from '../state/operations'
+import { later } from './later'
+import { playInstance } from './packDialogs'
+
+// The pages of what a player has made in the selected instance, and where they play.
+
+const WorldsView = later(async () => (await import('../features/worlds/WorldsView')).WorldsView)
+const ServersView = later(async () => (await import('../features/servers/ServersView')).ServersView)
+const ScreenshotsView = later(async () => (await import('../features/screenshots/ScreenshotsView')).ScreenshotsView)
+
+/** What the views of the selected instance's worlds, servers and screenshots have in common; null without an instance. */
+function useSelectedInstance() {
+  const { instances, selectedId } = useInstances()
+  const operations = useOperations()
+  const hasAccount = useAccounts(state => state.accounts.accounts.length > 0)
+  const instance = instances.find(one => one.id === selectedId)
+  if (!instance) return null
+  const { id, auto_join } = instance
+  return {
+    instanceId: id,
+    canPlay: hasAccount && !isInUse(operations, id),
+    onQuickPlay: playSelected,
+    /** The game must not go to what is gone. */
+    forget: (isGone: (target: QuickPlay) => boolean) => {
+      if (auto_join && isGone(auto_join)) patchInstance(id, { auto_join: null })
+    },
+  }
+}
+
+const playSelected = (target: QuickPlay | null) => {
+  const { selectedId } = useInstances.getState()
+  if (selectedId) playInstance(selectedId, target)
+}
+
+export function WorldsPage() {
+  const selected = useSelectedInstance()
+  if (!selected) return null
+  const { forget, ...props } = selected
+  return <WorldsView key={props.instanceId} {...props} onRemoved={folder => forget(to => to.kind === 'world' && to.folder === folder)} />
+}
+
+export function ServersPage() {
+  const selected = useSelectedInstance()
+  if (!selected) return null
+  const { forget, ...props } = selected
+  return <ServersView key={props.instanceId} {...props} onRemoved={ip => forget(to => to.kind === 'server' && to.ip === ip)} />
+}
+
+export function ScreenshotsPage() {
+  const selected = useSelectedInstance()
+  if (!selected) return null
+  const { instanceId, canPlay } = selected
+  return <ScreenshotsView {...{ instanceId, canPlay }} onPlay={() => playSelected(null)} />
+}

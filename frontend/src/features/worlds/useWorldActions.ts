@@ -1,0 +1,64 @@
+import { useMemo } from 'react'
+import { useTranslate } from '../../i18n/TranslationScope'
+import type { TextKey } from '../../i18n/translate'
+import { copyText } from '../../native/links'
+import type { WorldInfo } from '../../native/records'
+import { call, errorText } from '../../native/transport'
+import { pushToast, removeToast, upsertProgressToast } from '../../state/toasts'
+import { changeKnown } from '../../state/useNative'
+
+export type WorldAct = ReturnType<typeof useWorldActions>
+
+/** What can be done with a world, with the toasts that tell of it. */
+export function useWorldActions(instanceId: string, reload: () => Promise<void>, onRemoved: (folder: string) => void) {
+  const t = useTranslate()
+  return useMemo(() => {
+    const change = (edit: (worlds: WorldInfo[]) => WorldInfo[]) => changeKnown(`worlds:${instanceId}`, edit)
+
+    /** Backing up and exporting take as long as the world is large. */
+    async function pack(world: WorldInfo, toastKey: string, doing: TextKey, work: () => Promise<string>) {
+      const toast = `${toastKey}:${instanceId}:${world.folder}`
+      let cancelled = false
+      upsertProgressToast(toast, t(doing, { name: world.name }), null, () => {
+        cancelled = true
+        void call('cancel_op', { instanceId: `world:${instanceId}:${world.folder}` }).catch(() => {})
+      })
+      try {
+        pushToast(await work(), 'success')
+      } catch (error) {
+        if (!cancelled) pushToast(errorText(error), 'error')
+      } finally {
+        removeToast(toast)
+      }
+    }
+    return {
+      star({ folder }: WorldInfo) {
+        change(worlds => worlds.map(world => (world.folder === folder ? { ...world, starred: !world.starred } : world)))
+        call('toggle_star', { instanceId, kind: 'worlds', key: folder }).catch(reload)
+      },
+      backUp: (world: WorldInfo) =>
+        pack(world, 'world-backup', 'worlds.backingUp', async () => {
+          await call('backup_world', { instanceId, world: world.folder })
+          return t('worlds.backedUp', { name: world.name })
+        }),
+      exportZip: (world: WorldInfo) =>
+        pack(world, 'world-export', 'worlds.exportingWorld', async () =>
+          t('worlds.savedTo', { path: await call('export_world', { instanceId, world: world.folder }) }),
+        ),
+      async copySeed({ seed_text }: WorldInfo) {
+        if (await copyText(seed_text ?? '')) pushToast(t('worlds.seedCopied'), 'success')
+      },
+      openFolder: ({ folder }: WorldInfo) => void call('open_dir', { instanceId, sub: `saves/${folder}` }).catch(() => {}),
+      async remove({ folder, name }: WorldInfo) {
+        try {
+          await call('delete_world', { instanceId, folder })
+          change(worlds => worlds.filter(world => world.folder !== folder))
+          onRemoved(folder)
+          pushToast(t('worlds.deletedToast', { name }), 'success')
+        } catch (error) {
+          pushToast(errorText(error), 'error')
+        }
+      },
+    }
+  }, [instanceId, reload, onRemoved, t])
+}
