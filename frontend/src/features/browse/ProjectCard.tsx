@@ -59,7 +59,7 @@ function Picture({ hit }: { hit: SearchHit }) {
 export function ProjectTile(props: ProjectCardProps) {
   const { hit } = props
   return (
-    <article className="hover-lift cv-auto group relative flex flex-col [contain-intrinsic-height:auto_262px] overflow-hidden rounded-card border border-edge bg-ink-800 shadow-card">
+    <article className="hover-lift cv-auto group relative flex flex-col [contain-intrinsic-height:auto_262px] overflow-hidden rounded-card border border-edge bg-ink-800">
       <OpenArea {...props} />
       <div className="relative aspect-video shrink-0 bg-ink-950">
         <Picture hit={hit} />
@@ -89,7 +89,7 @@ export function ProjectCard(props: ProjectCardProps) {
   const { hit } = props
   const t = useTranslate()
   return (
-    <article className="group relative flex items-center gap-3.5 rounded-card border border-edge bg-ink-800 p-3 shadow-card transition-colors hover:bg-ink-700">
+    <article className="group relative flex items-center gap-3.5 rounded-card border border-edge bg-ink-800 p-3 transition-colors hover:bg-ink-700">
       <OpenArea {...props} />
       <ProjectIcon url={hit.icon_url} size={64} />
       <div className="min-w-0 grow">
