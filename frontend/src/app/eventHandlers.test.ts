@@ -4,11 +4,12 @@ import { deferred, stubNative } from '../../dev/stubNative'
 import type { ExitInfo, ModpackStatus } from '../native/records'
 import { useAccounts } from '../state/accounts'
 import { patchInstance, selectInstance, useInstances } from '../state/instances'
-import { launchInstance, stopGame, useOperations } from '../state/operations'
+import { installPack, launchInstance, stopGame, useOperations } from '../state/operations'
 import { useSettings } from '../state/settings'
 import { useToasts } from '../state/toasts'
 import { useUi } from '../state/ui'
 import { listenToNative } from './eventHandlers'
+import { openAddInstance } from './packDialogs'
 import { loadShared } from './startup'
 
 let native: ReturnType<typeof stubNative>
@@ -156,4 +157,33 @@ test.each([
   native.answers.get_settings = () => ({ ...settings, selected_instance: wanted, show_featured: featured })
   await loadShared()
   expect(useInstances.getState().selectedId).toBe(selected)
+})
+
+test.each([
+  { failed: [], toast: 'Modpack is up to date' },
+  { failed: ['mods/a.jar', 'mods/b.jar'], toast: 'A: 2 files could not be downloaded. They are tried again at the next launch.' },
+])('after work on a pack that left out $failed.length files', async ({ failed, toast }) => {
+  native.answers.modpack_status = () => ({ failed })
+  native.emit('modpack://done', { instance_id: 'a', error: null, cancelled: false })
+  await vi.waitFor(() => expect(useToasts.getState().toasts.map(one => one.message)).toEqual([toast]))
+})
+
+test('the dialog that began an install goes when there is an instance, and stays when there is none', async () => {
+  openAddInstance()
+  const install = installPack(() => Promise.reject('this instance is busy'))
+  expect(operations().install).not.toBeNull()
+  await install
+  expect(operations().install).toBeNull()
+  expect([ui().error?.text, openDialogs()]).toEqual(['this instance is busy', ['add-instance']])
+
+  native.emit('pack://started', instance({ id: 'b', name: 'B' }))
+  expect(openDialogs()).toEqual([])
+  await vi.waitFor(() => expect(useInstances.getState().selectedId).toBe('b'))
+})
+
+test('a link that somebody shared is shown, never run', async () => {
+  native.answers.resolve_packwiz_share = () => ({ pack_url: 'u' })
+  native.emit('cli://command', 'VORNICK://install?pack_url=u; delete a')
+  await vi.waitFor(() => expect(openDialogs()).toEqual(['add-instance']))
+  expect(native.calls('resolve_packwiz_share')).toEqual([{ input: 'VORNICK://install?pack_url=u; delete a' }])
 })
