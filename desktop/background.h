@@ -16,12 +16,11 @@ public:
 
     // The launcher ends: asks all work to end as well, and gives it a moment to save what it knows.
     void quit();
-    std::stop_token quitting() const { return quitting_.get_token(); }  // for commands that take long
 
     // Runs `work` on a thread of its own. Throws std::system_error when there can be no further thread.
     void start(std::function<void(std::stop_token quitting)> work);
 
-    std::stop_token quitting() const { return quitting_.get_token(); }
+    std::stop_token quitting() const { return quitting_.get_token(); }  // for commands that take long
 
 private:
     std::stop_source quitting_;

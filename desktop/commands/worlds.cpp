@@ -32,7 +32,7 @@ std::optional<std::string> world_icon(AppState& state, const call::WorldIcon& ar
 }
 
 void delete_world(AppState& state, const call::DeleteWorld& args) {
-    if (state.in_use(args.instance_id)) throw Vornick_core::InstanceInUse(args.instance_id);
+    if (state.operations.under_way(args.instance_id)) throw Vornick_core::InstanceInUse(args.instance_id);
     saves::delete_world(saves_dir(state, args.instance_id), args.folder);
 }
 

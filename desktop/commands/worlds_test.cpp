@@ -15,9 +15,10 @@ TEST_CASE_FIXTURE(TestPage, "worlds as the page has them") {
           R"("version_name":null,"size_bytes":0,"datapack_count":0,"seed":null,"starred":true,"seed_text":null}])");
     CHECK(call("world_icon", world) == "null");
 
-    state.running.lock()->insert("a");
-    CHECK(call("delete_world", world).starts_with("error: instance 'a' is in use"));
-    state.running.lock()->clear();
+    {
+        const Operation game = state.operations.begin("a");
+        CHECK(call("delete_world", world).starts_with("error: instance 'a' is in use"));
+    }
     CHECK(call("delete_world", world) == "null");
     CHECK(call("list_worlds", R"({"instanceId":"a"})") == "[]");
 }
