@@ -104,6 +104,7 @@ public:
                  {"Hide to tray", [this] { window_.hide(); }},
                  {},
                  {"Quit", [this] { window_.quit(); }}}) {
+        window_.paint_behind_page(settings().theme);
         seed_instances(state_.launcher.instances);
         gtk_window_set_icon(window_.gtk(), icon_);
         window_.on_close([this] { return tray_.visible() && settings().close_to_tray; });

@@ -1,6 +1,8 @@
 #include "desktop/app_state.h"
 #include "desktop/calls/app.h"
 #include "desktop/commands/all.h"
+#include "desktop/window/backdrop.h"
+#include "desktop/window/main_thread.h"
 
 namespace desktop {
 
@@ -13,6 +15,7 @@ LauncherSettings get_settings(AppState& state, const call::GetSettings&) { retur
 void save_settings(AppState& state, const call::SaveSettings& args) {
     state.launcher.save_settings(args.settings);
     state.discord.allow(args.settings.discord_rpc);
+    on_main_thread([theme = args.settings.theme] { paint_backdrop(theme); });
 }
 
 LauncherSettings default_settings(AppState&, const call::DefaultSettings&) { return {}; }

@@ -4,22 +4,13 @@
 #include "desktop/app_state.h"
 #include "desktop/calls/window.h"
 #include "desktop/commands/all.h"
+#include "desktop/window/backdrop.h"
 #include "desktop/window/main_thread.h"
 #include "desktop/window/web_view.h"
 
 namespace desktop {
 
 namespace {
-
-constexpr GdkRGBA background{13 / 255., 13 / 255., 13 / 255., 1};  // of the dark themes, until the page has painted
-constexpr char frame_style[] = ".solid-csd decoration { background: #0d0d0d; border: none; box-shadow: none; }";
-
-void style_frame() {
-    g_autoptr(GtkCssProvider) style = gtk_css_provider_new();
-    gtk_css_provider_load_from_data(style, frame_style, -1, nullptr);
-    gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(style),
-                                              GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
-}
 
 std::vector<std::filesystem::path> image_folders(const std::filesystem::path& root) {
     return {root / "instances", root / "shared/skins", root / "thumbnails", root / "image-cache"};
@@ -32,7 +23,6 @@ Window::Window(GtkApplication* application, AppState& state, bool automation)
       dispatcher_(all_commands(), {&state, this}), bridge_(dispatcher_, state.events),
       window_(GTK_WINDOW(gtk_application_window_new(application))),
       view_(make_web_view(scheme_, bridge_, state.launcher.paths.root() / "web-view", automation)) {
-    style_frame();
     gtk_window_set_title(window_, "Vornick Launcher");
     // An empty title bar that is never shown leaves GTK's shadow and resize edges, but no frame.
     GtkWidget* title_bar = gtk_fixed_new();
@@ -42,7 +32,6 @@ Window::Window(GtkApplication* application, AppState& state, bool automation)
     gtk_window_set_position(window_, GTK_WIN_POS_CENTER);
     gtk_widget_set_size_request(GTK_WIDGET(view_), 1000, 640);  // of the view: the window's own would count the shadow
     gtk_container_add(GTK_CONTAINER(window_), GTK_WIDGET(view_));
-    webkit_web_view_set_background_color(view_, &background);
 
     watch_window(state);
     watch_view(state);
@@ -90,6 +79,11 @@ void Window::let_page_save() {
     on_main_thread_after(patience, [this] {
         if (page_has_saved_) close();
     });
+}
+
+void Window::paint_behind_page(std::string_view theme) {
+    const GdkRGBA color = paint_backdrop(theme);
+    webkit_web_view_set_background_color(view_, &color);
 }
 
 void Window::show() {

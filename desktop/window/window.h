@@ -9,6 +9,7 @@
 #include <webkit2/webkit2.h>
 
 #include <functional>
+#include <string_view>
 
 namespace desktop {
 
@@ -19,7 +20,8 @@ public:
     // With `automation` WebKitWebDriver can drive the page.
     Window(GtkApplication*, AppState&, bool automation);
 
-    void show();  // also from the tray or the task bar, with the focus
+    void paint_behind_page(std::string_view theme);  // before it has painted itself
+    void show();                                     // also from the tray or the task bar, with the focus
     void hide();
     void minimize();
     void toggle_maximized();

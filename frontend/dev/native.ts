@@ -1,6 +1,6 @@
 // Stands in for the launcher's window while the page is developed in a browser (`npm run dev`). It answers what the
 // present views ask. The address can vary it: ?theme=ambrel-light, ?empty, ?empty-places, ?many=300, ?screenshots=5000,
-// ?log=200000, ?slow, ?no-microsoft, ?share.
+// ?log=200000, ?running=2, ?slow, ?no-microsoft, ?share.
 import type { Commands, Events } from '../src/native/commands'
 import type { AccountStore, Instance, JavaInstall, LaunchStage } from '../src/native/records'
 import * as places from './places'
@@ -29,7 +29,7 @@ let accounts: AccountStore = {
 let worlds = wish.has('empty-places') ? [] : places.worlds
 let servers = wish.has('empty-places') ? [] : places.servers
 let screenshots = wish.has('empty-places') ? [] : places.screenshots(Number(wish.get('screenshots') ?? 60))
-const running = new Set<string>()
+const running = new Set(instances.slice(0, Number(wish.get('running'))).map(one => one.id))
 const cancelled = new Set<string>()
 
 const handlers = new Map<string, Set<(payload: never) => void>>()

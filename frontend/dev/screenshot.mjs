@@ -1,6 +1,6 @@
 // Pictures of the page with the stand-in's data, for looking at one's work:
 //
-//   npm run shot -- FILE.png [size=1000x640] [theme=ambrel-light] [accent=#3b82f6] [empty] [many=300] [empty-places] [gallery]
+//   npm run shot -- FILE.png [size=1000x640] [theme=ambrel-light] [accent=#3b82f6] [empty] [many=300] [running=2] [empty-places] [gallery]
 //     [STEP...]
 //
 // A step is the label of a button to press, "key:Escape" to press a key, "type:text" to type, or "hover:label".
@@ -8,7 +8,7 @@ import { chromium } from 'playwright-core'
 import { createServer } from 'vite'
 
 const [file, ...words] = process.argv.slice(2)
-const options = words.filter(word => /^(size|theme|accent|many|screenshots)=|^(empty|empty-places|slow|gallery|no-microsoft)$/.test(word))
+const options = words.filter(word => /^(size|theme|accent|many|running|screenshots)=|^(empty|empty-places|slow|gallery|no-microsoft)$/.test(word))
 const steps = words.filter(word => !options.includes(word))
 const query = new URLSearchParams(options.join('&').replaceAll('#', '%23'))
 const [width, height] = (query.get('size') ?? '1200x780').split('x').map(Number)
@@ -20,7 +20,7 @@ const browser = await chromium.launch({
   ignoreDefaultArgs: ['--hide-scrollbars'], // they take their place in the window too
 })
 const page = await browser.newPage({ viewport: { width, height } })
-page.setDefaultTimeout(5000)
+page.setDefaultTimeout(15_000)
 page.on('pageerror', error => console.error(error.message))
 page.on('console', message => message.type() === 'error' && console.error(message.text()))
 

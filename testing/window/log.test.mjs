@@ -67,6 +67,7 @@ test('a log is followed, uploaded, copied and searched, and starts over with the
   fs.writeFileSync(log, 'A new world\n') // as the next game does
   await app.waitUntilGone('.log-warn')
   await app.waitFor('.log-default', 'A new world')
+  await app.press(escape) // empties the search
   await app.press(escape)
   await app.waitUntilGone('[role=dialog]')
 })
