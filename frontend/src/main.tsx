@@ -1,13 +1,8 @@
+import './app/begin'
 import { createRoot } from 'react-dom/client'
 import { AppRoot } from './app/AppRoot'
-import { listenToNative } from './app/eventHandlers'
 import { loadTheRest } from './app/later'
-import { loadShared } from './app/startup'
-import { takeStartupInput } from './app/startupInput'
-import { isDesktopShell } from './native/transport'
 import './theme/theme.css'
-
-if (import.meta.env.DEV && !window.native) window.native = (await import('../dev/native')).native
 
 // Only text fields have a menu of the browser's own.
 addEventListener('contextmenu', event => {
@@ -15,11 +10,5 @@ addEventListener('contextmenu', event => {
   if (!field) event.preventDefault()
 })
 
-// Asked before anything is drawn, so that the answers come early.
-if (isDesktopShell()) {
-  listenToNative()
-  takeStartupInput().catch(() => {})
-  void loadShared().then(() => setTimeout(loadTheRest, 1000))
-}
-
 createRoot(document.getElementById('root')!).render(<AppRoot />)
+setTimeout(loadTheRest, 1500)
