@@ -75,8 +75,10 @@ struct Stream {
 void start(Request, Stream, std::stop_token = {});
 
 std::string form(const std::vector<Header>& fields);  // application/x-www-form-urlencoded, blank as "+"
-std::string percent_encode(std::string_view);         // one path segment or query value
-std::string reason(int status);                       // "404 Not Found"
+std::vector<Header> parse_form(std::string_view);
+std::string percent_encode(std::string_view);  // one path segment or query value
+std::string percent_decode(std::string_view);  // a "%" without two digits stays
+std::string reason(int status);                // "404 Not Found"
 
 // Whether two addresses have the same scheme, host and port: what is entrusted to one may go to the other.
 bool same_origin(const std::string& url, const std::string& other);

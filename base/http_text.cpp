@@ -23,6 +23,13 @@ void encode(std::string_view text, std::string_view kept, std::string& out) {
     }
 }
 
+int hex_value(char c) {
+    if (c >= '0' && c <= '9') return c - '0';
+    if (c >= 'a' && c <= 'f') return c - 'a' + 10;
+    if (c >= 'A' && c <= 'F') return c - 'A' + 10;
+    return -1;
+}
+
 constexpr std::pair<int, std::string_view> reasons[] = {
     {100, "Continue"},
     {101, "Switching Protocols"},
@@ -122,6 +129,39 @@ std::string form(const std::vector<Header>& fields) {
         std::replace(out.begin() + static_cast<std::ptrdiff_t>(begin), out.end(), ' ', '+');
     }
     return out;
+}
+
+std::string percent_decode(std::string_view text) {
+    std::string out;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const int high = text[i] == '%' && i + 2 < text.size() ? hex_value(text[i + 1]) : -1;
+        const int low = high < 0 ? -1 : hex_value(text[i + 2]);
+        if (low < 0) {
+            out += text[i];
+        } else {
+            out += static_cast<char>(high * 16 + low);
+            i += 2;
+        }
+    }
+    return out;
+}
+
+std::vector<Header> parse_form(std::string_view text) {
+    std::vector<Header> fields;
+    const auto decode = [](std::string_view part) {
+        std::string plain(part);
+        std::replace(plain.begin(), plain.end(), '+', ' ');
+        return percent_decode(plain);
+    };
+    while (!text.empty()) {
+        const std::string_view field = text.substr(0, text.find('&'));
+        text.remove_prefix(std::min(text.size(), field.size() + 1));
+        const std::size_t equals = std::min(field.find('='), field.size());
+        if (!field.empty())
+            fields.emplace_back(decode(field.substr(0, equals)),
+                                decode(field.substr(std::min(field.size(), equals + 1))));
+    }
+    return fields;
 }
 
 std::string reason(int status) {

@@ -34,6 +34,11 @@ void read_merged(const Field& field, const Value& value, void* record) {
     } catch (const Error& error) { throw Error(error.what()); }
 }
 
+bool has_key(const Field& field, std::string_view key) {
+    if (field.kind == Field::Kind::merged) return false;
+    return field.key == key || (!field.other_key.empty() && field.other_key == key);
+}
+
 std::size_t find_name(const std::string& name, std::span<const std::string_view> names) {
     for (std::size_t i = 0; i < names.size(); ++i)
         if (names[i] == name) return i;
@@ -85,9 +90,9 @@ void Fields::read(const Value& value, void* record) const {
     for (const auto& [key, item] : value.get_ref<const Value::object_t&>()) {
         for (std::size_t n = 0; n < list.size(); ++n) {
             const std::size_t i = (likely + n) % list.size();
-            if (list[i].kind == Field::Kind::merged || list[i].key != key) continue;
+            if (!has_key(list[i], key)) continue;
             try {
-                if (seen[i]) throw Error("duplicate field " + ticked(key));
+                if (seen[i]) throw Error("duplicate field " + ticked(list[i].key));
                 list[i].read(item, record);
             } catch (Error& error) {
                 error.inside(key, index);

@@ -7,28 +7,6 @@ namespace {
 
 constexpr std::string_view local = "file://";
 
-int hex_value(char c) {
-    if (c >= '0' && c <= '9') return c - '0';
-    if (c >= 'a' && c <= 'f') return c - 'a' + 10;
-    if (c >= 'A' && c <= 'F') return c - 'A' + 10;
-    return -1;
-}
-
-std::string percent_decode(std::string_view text) {
-    std::string out;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        const int high = text[i] == '%' && i + 2 < text.size() ? hex_value(text[i + 1]) : -1;
-        const int low = high < 0 ? -1 : hex_value(text[i + 2]);
-        if (low < 0) {
-            out += text[i];
-        } else {
-            out += static_cast<char>(high * 16 + low);
-            i += 2;
-        }
-    }
-    return out;
-}
-
 }  // namespace
 
 std::string base_url(std::string_view url) { return std::string(url.substr(0, url.rfind('/') + 1)); }
@@ -51,7 +29,7 @@ std::string_view last_name(std::string_view path) { return path.substr(path.rfin
 
 std::optional<std::filesystem::path> local_path(std::string_view url) {
     if (!url.starts_with(local)) return std::nullopt;
-    return percent_decode(url.substr(local.size()));
+    return http::percent_decode(url.substr(local.size()));
 }
 
 std::string local_url(const std::filesystem::path& path) { return join_url(local, path.string()); }
