@@ -5,6 +5,7 @@
 #include "packwiz/providers/curseforge/curseforge.h"
 #include "packwiz/providers/modrinth/modrinth.h"
 
+#include <algorithm>
 #include <array>
 
 namespace Vornick_core {
@@ -101,6 +102,14 @@ std::unique_ptr<packwiz::Provider> Launcher::provider(std::string_view source, p
             packwiz::Access{paths.curseforge_cache_dir(), cf_key(), urgency, std::move(stop)});
     return std::make_unique<packwiz::modrinth::Modrinth>(
         packwiz::Access{paths.modrinth_cache_dir(), {}, urgency, std::move(stop)});
+}
+
+packwiz::Installer Launcher::pack_installer() const {
+    packwiz::Installer installer{.curseforge_key = cf_key()};
+    try {
+        installer.workers = std::max<std::size_t>(1, settings().download_concurrency);
+    } catch (const CoreError&) {}  // the usual number, then
+    return installer;
 }
 
 std::uint64_t Launcher::cache_size() const {

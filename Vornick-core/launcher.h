@@ -7,6 +7,7 @@
 #include "Vornick-core/settings.h"
 #include "packwiz/providers/line.h"
 #include "packwiz/providers/provider.h"
+#include "packwiz/sync/installer.h"
 
 #include <atomic>
 #include <cstdint>
@@ -42,7 +43,8 @@ public:
     std::optional<std::string> session_forge_token(Provider) const;
     void set_session_forge_token(Provider, std::optional<std::string> token);
 
-    std::string cf_key() const;  // for CurseForge: the user's own key, else the deployment's
+    std::string cf_key() const;                 // for CurseForge: the user's own key, else the deployment's
+    packwiz::Installer pack_installer() const;  // as the settings have it
 
     // Where content comes from, for one operation: "curseforge", or Modrinth by any other name.
     std::unique_ptr<packwiz::Provider> provider(std::string_view source, packwiz::Urgency = packwiz::Urgency::waiting,

@@ -24,6 +24,8 @@ public:
     fs::path msa_db_file() const { return root_ / "msa_accounts.json"; }
     fs::path image_cache_dir() const { return root_ / "image-cache"; }
 
+    fs::path imported_dir() const { return root_ / "imported"; }  // packs that came as files
+
     fs::path instances_dir() const { return root_ / "instances"; }
     fs::path removed_dir() const { return instances_dir() / ".removed"; }  // what is being deleted, on the same disk
     fs::path instance_dir(std::string_view id) const;

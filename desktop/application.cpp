@@ -2,6 +2,7 @@
 
 #include "Vornick-core/error.h"
 #include "Vornick-core/online/featured.h"
+#include "Vornick-core/packs/packwiz_instance.h"
 #include "base/folders.h"
 #include "base/services.h"
 #include "desktop/app_state.h"
@@ -110,7 +111,10 @@ public:
         window_.on_close([this] { return tray_.visible() && settings().close_to_tray; });
         state_.in_order.post([this] { follow_running_games(state_); });
         state_.side_by_side.post(register_links_quietly);
-        state_.side_by_side.post([this] { state_.launcher.instances.finish_removals(); });
+        state_.side_by_side.post([this] {
+            state_.launcher.instances.finish_removals();
+            Vornick_core::remove_unused_packs(state_.launcher);
+        });
         state_.discord.allow(settings().discord_rpc);
     }
 

@@ -1,0 +1,83 @@
+// Packs that came as a zip archive.
+#include "Vornick-core/error.h"
+#include "Vornick-core/packs/packwiz_instance.h"
+#include "base/archive.h"
+#include "base/cancelled.h"
+#include "base/names.h"
+#include "packwiz/sync/address.h"
+
+#include <algorithm>
+
+namespace Vornick_core {
+namespace {
+
+constexpr std::string_view folder_prefix = "pw-";
+
+// Unpacks the files and answers the pack.toml that lies highest; entries with unsafe names are left out.
+std::optional<fs::path> unpack(const fs::path& file, const fs::path& folder, const std::stop_token& stop) {
+    std::optional<std::string> pack;
+    base::Archive archive(file);
+    while (const base::ArchiveEntry* entry = archive.next()) {
+        if (entry->kind != base::ArchiveEntry::Kind::file || !base::is_safe_path(entry->name)) continue;
+        const fs::path target = folder / entry->name;
+        base::create_folders(target.parent_path());
+        base::PendingFile copy(target);
+        archive.read([&](std::string_view bytes) {
+            base::throw_if_cancelled(stop);
+            copy.write(bytes);
+        });
+        copy.commit(base::Flush::no);
+        const auto depth = [](const std::string& name) { return std::ranges::count(name, '/'); };
+        if (target.filename() == "pack.toml" && (!pack || depth(entry->name) < depth(*pack))) pack = entry->name;
+    }
+    return pack ? std::optional(folder / *pack) : std::nullopt;
+}
+
+}  // namespace
+
+std::string extract_packwiz_pack(const Paths& paths, const std::string& archive, const std::stop_token& stop) {
+    const auto time = base::now().time_since_epoch();
+    const fs::path folder =
+        paths.imported_dir() / (std::string(folder_prefix) +
+                                std::to_string(std::chrono::duration_cast<std::chrono::nanoseconds>(time).count()));
+    try {
+        return with_io_errors([&] {
+            base::OpenFile{archive};  // to name it when it cannot be read
+            const auto pack = unpack(archive, folder, stop);
+            if (!pack) throw ModpackError("no pack.toml found in the zip");
+            base::flush_file_system(folder);
+            return packwiz::local_url(*pack);
+        });
+    } catch (const base::ArchiveError& error) {
+        std::error_code ignored;
+        fs::remove_all(folder, ignored);
+        throw ModpackError(std::string("not a valid zip: ") + error.what());
+    } catch (...) {
+        std::error_code ignored;
+        fs::remove_all(folder, ignored);
+        throw;
+    }
+}
+
+void remove_unused_packs(const Launcher& launcher) {
+    const InstanceManager::Listing listing = launcher.instances.list();
+    if (!listing.unreadable.empty()) return;  // one of them may use any pack
+    const auto is_used = [&](const fs::path& folder) {
+        return std::ranges::any_of(listing.instances, [&](const Instance& instance) {
+            const auto* pack = std::get_if<PackwizPack>(&instance.pack);
+            return pack && pack->url.starts_with(packwiz::local_url(folder) + '/');
+        });
+    };
+    const auto yesterday =
+        fs::file_time_type::clock::now() - std::chrono::hours(24);  // younger ones may be in use soon
+    std::error_code error;
+    for (fs::directory_iterator entry(launcher.paths.imported_dir(), error), end; !error && entry != end;
+         entry.increment(error)) {
+        std::error_code ignored;
+        if (entry->path().filename().string().starts_with(folder_prefix) &&
+            entry->last_write_time(ignored) < yesterday && !is_used(entry->path()))
+            fs::remove_all(entry->path(), ignored);
+    }
+}
+
+}  // namespace Vornick_core

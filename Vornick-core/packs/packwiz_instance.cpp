@@ -1,0 +1,121 @@
+#include "Vornick-core/packs/packwiz_instance.h"
+
+#include "Vornick-core/error.h"
+#include "Vornick-core/packs/packwiz_pack.h"
+#include "base/text.h"
+#include "packwiz/sync/address.h"
+
+namespace Vornick_core {
+namespace {
+
+using Text = std::optional<std::string>;
+
+Text unless_blank(const Text& text) { return is_set(text) ? text : std::nullopt; }
+
+void apply(const PackInstallMeta& meta, Instance& instance) {
+    instance.icon = unless_blank(meta.icon);
+    instance.banner = unless_blank(meta.banner);
+    instance.notes = unless_blank(meta.description);
+    instance.news_url = unless_blank(meta.news_url);
+    instance.playercount_url = unless_blank(meta.playercount_url);
+    instance.min_memory_mb = meta.min_memory_mb;
+    instance.max_memory_mb = meta.max_memory_mb;
+    instance.extra_jvm_args = meta.jvm_args.value_or(std::vector<std::string>());
+    std::erase_if(instance.extra_jvm_args, [](const std::string& word) { return base::trim(word).empty(); });
+    instance.shared_by = unless_blank(meta.shared_by);
+}
+
+// What the sharer published beside the pack, where the link did not say it.
+void complete(Instance& instance, const SharePackParams& params) {
+    const auto fill = [](auto& setting, const auto& value) {
+        if (!setting) setting = value;
+    };
+    fill(instance.notes, unless_blank(params.description));
+    fill(instance.news_url, unless_blank(params.news_url));
+    fill(instance.playercount_url, unless_blank(params.playercount_url));
+    fill(instance.min_memory_mb, params.min_memory_mb);
+    fill(instance.max_memory_mb, params.max_memory_mb);
+    if (instance.extra_jvm_args.empty()) instance.extra_jvm_args = params.jvm_args;
+}
+
+struct SharedConfig {
+    SharePackParams params;
+
+    static json::Fields json_fields() {
+        static constexpr json::Field fields[] = {json::optional<&SharedConfig::params>("params")};
+        return {"SharedConfigFile", fields};
+    }
+};
+
+SharePackParams shared_params(const packwiz::Installer& installer, const std::string& url,
+                              const std::stop_token& stop) {
+    if (!url.starts_with("http")) return {};
+    try {
+        const std::string text = installer.get(packwiz::base_url(url) + "Vornick.share.json", stop);
+        return json::from_text<SharedConfig>(text).params;
+    } catch (const packwiz::Error&) {
+    } catch (const json::Error&) {}
+    return {};  // most packs have none
+}
+
+}  // namespace
+
+Instance create_packwiz_instance(Launcher& launcher, const NewPackwizInstance& wanted, const std::stop_token& stop) {
+    const packwiz::Installer installer = launcher.pack_installer();
+    const packwiz::model::Pack pack = with_modpack_errors([&] { return installer.fetch_pack(wanted.url, stop); });
+
+    Instance instance;
+    instance.name = base::trim(wanted.name).empty() ? pack.name : wanted.name;
+    instance.minecraft_version = minecraft_of(pack.versions);
+    std::tie(instance.loader, instance.loader_version) = loader_from_pack(pack.versions);
+    instance.pack = PackwizPack{wanted.url, wanted.unsup};
+    instance.optional_mods = wanted.optional;
+    instance.unsup_flavors = wanted.flavors;
+    instance.unsup_public_key = unless_blank(wanted.public_key);
+    instance.pinned_settings = {"open_settings"};
+    instance.created_at = base::now();
+    apply(wanted.meta, instance);
+    complete(instance, shared_params(installer, wanted.url, stop));
+    instance.show_news = instance.news_url.has_value();
+    instance.show_playercount = instance.playercount_url.has_value();
+    if (!instance.icon) instance.icon = installer.find_pack_icon(wanted.url, stop);
+
+    instance = launcher.instances.add(std::move(instance));
+    const auto folder = packwiz::local_path(packwiz::base_url(wanted.url));
+    if (instance.icon || !folder || !fs::exists(*folder / "icon.png")) return instance;
+    try {
+        const fs::path icon = launcher.instances.import_branding(instance.id, "icon", *folder / "icon.png");
+        return launcher.instances.change(instance.id, [&](Instance& stored) { stored.icon = icon.string(); });
+    } catch (const CoreError&) { return instance; }  // it has no icon, then
+}
+
+namespace {
+
+PackwizPack& packwiz_of(Instance& instance) {
+    if (auto* pack = std::get_if<PackwizPack>(&instance.pack)) return *pack;
+    throw ModpackError("instance is not a packwiz pack");
+}
+
+}  // namespace
+
+Instance switch_packwiz_pack(Launcher& launcher, const std::string& id, const std::string& url,
+                             const std::stop_token& stop) {
+    const packwiz::Installer installer = launcher.pack_installer();
+    const packwiz::model::Pack pack = with_modpack_errors([&] { return installer.fetch_pack(url, stop); });
+    const Text icon = installer.find_pack_icon(url, stop);
+    return launcher.instances.change(id, [&](Instance& instance) {
+        packwiz_of(instance).url = url;
+        instance.minecraft_version = minecraft_of(pack.versions);
+        std::tie(instance.loader, instance.loader_version) = loader_from_pack(pack.versions);
+        if (icon) instance.icon = icon;
+    });
+}
+
+Instance set_packwiz_flavors(Launcher& launcher, const std::string& id, const std::vector<std::string>& flavors) {
+    return launcher.instances.change(id, [&](Instance& instance) {
+        packwiz_of(instance).unsup = true;
+        instance.unsup_flavors = flavors;
+    });
+}
+
+}  // namespace Vornick_core

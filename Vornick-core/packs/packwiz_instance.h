@@ -1,0 +1,37 @@
+// Instances of packwiz packs. Their content comes with the first synchronisation.
+#pragma once
+
+#include "Vornick-core/launcher.h"
+#include "Vornick-core/packs/packwiz_share.h"
+
+#include <optional>
+#include <stop_token>
+#include <string>
+#include <vector>
+
+namespace Vornick_core {
+
+struct NewPackwizInstance {
+    std::string name;                   // blank: the pack's
+    std::string url;                    // of its pack.toml
+    std::vector<std::string> optional;  // ids of the chosen OptionalComponents
+    bool unsup = false;                 // with flavours, and signed when there is a key
+    std::vector<std::string> flavors;   // ids of the chosen ones
+    std::optional<std::string> public_key;
+    PackInstallMeta meta;
+};
+
+// All throw CoreError and base::Cancelled.
+Instance create_packwiz_instance(Launcher&, const NewPackwizInstance&, const std::stop_token& = {});
+
+// To another address of the pack, such as another branch; with its game version, loader and icon.
+Instance switch_packwiz_pack(Launcher&, const std::string& instance_id, const std::string& url,
+                             const std::stop_token& = {});
+Instance set_packwiz_flavors(Launcher&, const std::string& instance_id, const std::vector<std::string>& flavors);
+
+// A pack in a zip archive, unpacked for as long as an instance uses it; answers the address of its pack.toml.
+std::string extract_packwiz_pack(const Paths&, const std::string& archive, const std::stop_token& = {});
+// Removes those that are a day old and that no instance uses.
+void remove_unused_packs(const Launcher&);
+
+}  // namespace Vornick_core

@@ -1,0 +1,92 @@
+#include "Vornick-core/packs/packwiz_pack.h"
+
+#include "Vornick-core/error.h"
+#include "base/text.h"
+#include "packwiz/sync/address.h"
+#include "packwiz/sync/fetch.h"
+
+namespace Vornick_core {
+
+json::Fields OptionalComponent::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&OptionalComponent::id>("id"),
+        json::required<&OptionalComponent::name>("name"),
+        json::optional<&OptionalComponent::description>("description"),
+        json::required<&OptionalComponent::chosen>("default"),
+        json::required<&OptionalComponent::side>("side"),
+        json::required<&OptionalComponent::category>("category"),
+    };
+    return {"OptionalComponent", fields};
+}
+
+namespace {
+
+struct Metafiles {
+    std::vector<std::string> paths;
+    std::vector<packwiz::model::MetaFile> files;  // of these paths
+};
+
+Metafiles read_metafiles(const packwiz::Installer& installer, const std::string& url, const std::stop_token& stop) {
+    const std::string folder = packwiz::base_url(url);
+    const packwiz::model::Pack pack = installer.fetch_pack(url, stop);
+    const std::string index = installer.get(packwiz::join_url(folder, pack.index.file), stop);
+    Metafiles found;
+    for (const packwiz::model::IndexFile& entry : packwiz::model::read_index(index).files)
+        if (entry.metafile) found.paths.push_back(entry.file);
+    found.files = installer.fetch_metafiles(folder, found.paths, stop);
+    return found;
+}
+
+bool is_for_players(const packwiz::model::MetaFile& file) {
+    return file.side.empty() || file.side == "client" || file.side == "both";
+}
+
+}  // namespace
+
+std::vector<OptionalComponent> optional_components(const packwiz::Installer& installer, const std::string& url,
+                                                   const std::stop_token& stop) {
+    if (base::trim(url).empty()) return {};
+    const auto [paths, files] = with_modpack_errors([&] { return read_metafiles(installer, url, stop); });
+    std::vector<OptionalComponent> components;
+    for (std::size_t i = 0; i < files.size(); ++i) {
+        const auto& [name, filename, side, download, update, option] = files[i];
+        if (!option || !option->optional || !is_for_players(files[i])) continue;
+        const std::string target = packwiz::sibling_path(paths[i], filename);
+        components.push_back(
+            {paths[i], name, option->description, option->chosen, side, std::string(packwiz::top_dir(target))});
+        if (base::trim(option->description.value_or("")).empty()) components.back().description.reset();
+    }
+    return components;
+}
+
+std::vector<packwiz::unsup::FlavorGroup> flavor_groups(const packwiz::Installer& installer, const std::string& url,
+                                                       const std::stop_token& stop) {
+    if (base::trim(url).empty()) return {};
+    return with_modpack_errors([&] {
+        const auto text = packwiz::fetch_text_if_present(packwiz::base_url(url) + "unsup.toml", stop);
+        const auto document = text ? packwiz::unsup::read_unsup_toml(*text) : packwiz::unsup::UnsupToml();
+        const auto [paths, files] = read_metafiles(installer, url, stop);
+        std::vector<packwiz::unsup::MetafileRef> references;
+        for (std::size_t i = 0; i < files.size(); ++i) references.emplace_back(paths[i], files[i]);
+        return packwiz::unsup::resolve(document, references).groups;
+    });
+}
+
+std::string minecraft_of(const packwiz::model::Versions& versions) { return versions.minecraft.value_or("1.21.1"); }
+
+std::pair<LoaderKind, LoaderVersion> loader_from_pack(const packwiz::model::Versions& versions) {
+    const std::pair<LoaderKind, const std::optional<std::string>&> loaders[] = {
+        {LoaderKind::neo_forge, versions.neoforge},
+        {LoaderKind::forge, versions.forge},
+        {LoaderKind::fabric, versions.fabric},
+        {LoaderKind::quilt, versions.quilt},
+    };
+    for (const auto& [kind, version] : loaders) {
+        if (!version) continue;
+        if (base::trim(*version).empty()) return {kind, StableLoader()};
+        return {kind, ExactLoader{*version}};
+    }
+    return {LoaderKind::vanilla, StableLoader()};
+}
+
+}  // namespace Vornick_core

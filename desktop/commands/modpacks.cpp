@@ -1,0 +1,57 @@
+#include "desktop/calls/modpacks.h"
+#include "Vornick-core/error.h"
+#include "Vornick-core/packs/branches.h"
+#include "Vornick-core/packs/packwiz_instance.h"
+#include "Vornick-core/packs/packwiz_pack.h"
+#include "desktop/app_state.h"
+#include "desktop/commands/all.h"
+
+namespace desktop {
+namespace {
+
+using Vornick_core::Instance;
+
+Vornick_core::PackwizShare resolve_packwiz_share(AppState&, const call::ResolvePackwizShare& args) {
+    return Vornick_core::resolve_share(args.input);
+}
+
+std::vector<Vornick_core::PackBranch> list_packwiz_branches(AppState&, const call::ListPackwizBranches& args) {
+    return Vornick_core::pack_branches(args.repo);
+}
+
+std::string extract_packwiz_pack(AppState& state, const call::ExtractPackwizPack& args) {
+    return Vornick_core::extract_packwiz_pack(state.launcher.paths, args.path);
+}
+
+std::vector<Vornick_core::OptionalComponent> inspect_packwiz(AppState& state, const call::InspectPackwiz& args) {
+    return Vornick_core::optional_components(state.launcher.pack_installer(), args.url);
+}
+
+std::vector<packwiz::unsup::FlavorGroup> inspect_packwiz_flavors(AppState& state,
+                                                                 const call::InspectPackwizFlavors& args) {
+    return Vornick_core::flavor_groups(state.launcher.pack_installer(), args.url);
+}
+
+Instance create_packwiz_instance(AppState& state, const call::CreatePackwizInstance& args) {
+    return Vornick_core::create_packwiz_instance(
+        state.launcher, {args.name, args.url, args.optional.value_or(std::vector<std::string>()),
+                         args.unsup.value_or(false), args.flavors.value_or(std::vector<std::string>()), args.public_key,
+                         args.meta.value_or(Vornick_core::PackInstallMeta())});
+}
+
+Instance switch_packwiz_branch(AppState& state, const call::SwitchPackwizBranch& args) {
+    return Vornick_core::switch_packwiz_pack(state.launcher, args.id, args.url);
+}
+
+Instance set_packwiz_flavors(AppState& state, const call::SetPackwizFlavors& args) {
+    return Vornick_core::set_packwiz_flavors(state.launcher, args.id, args.flavors);
+}
+
+}  // namespace
+
+Commands modpack_commands() {
+    return {resolve_packwiz_share,   list_packwiz_branches,   extract_packwiz_pack,  inspect_packwiz,
+            inspect_packwiz_flavors, create_packwiz_instance, switch_packwiz_branch, set_packwiz_flavors};
+}
+
+}  // namespace desktop
