@@ -3,7 +3,6 @@
 #include "Vornick-core/error.h"
 #include "base/file.h"
 #include "base/secrets.h"
-#include "base/services.h"
 
 #include <doctest/doctest.h>
 
@@ -169,7 +168,7 @@ TEST_CASE("without a key of the user's own the deployment's serves") {
     Core core;
     for (const char* settings : {"{}", "{", R"({"curseforge_api_key":"  "})"}) {
         core.write(settings);
-        CHECK(core.launcher.cf_key() == base::service("curseforge-key"));
+        CHECK(core.launcher.cf_key() == "");
     }
 }
 

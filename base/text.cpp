@@ -68,4 +68,12 @@ std::string ascii_lower(std::string_view text) {
     return out;
 }
 
+std::string capitalize_first(std::string_view text) {
+    std::int32_t end = 0;
+    U8_FWD_1(text.data(), end, static_cast<std::int32_t>(text.size()));
+    std::string out;
+    icu::UnicodeString::fromUTF8({text.data(), end}).toUpper(icu::Locale::getRoot()).toUTF8String(out);
+    return out += text.substr(end);
+}
+
 }  // namespace base

@@ -13,5 +13,6 @@ std::string_view whole_characters(std::string_view);  // without one at the end 
 bool is_utf8(std::string_view);
 std::string lower(std::string_view);        // every script
 std::string ascii_lower(std::string_view);  // A to Z alone
+std::string capitalize_first(std::string_view);
 
 }  // namespace base

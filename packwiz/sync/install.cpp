@@ -83,6 +83,7 @@ private:
     struct File {
         State state = State::missing;
         bool switched_off = false;  // as its previous version was
+        std::string digest = {};    // of what was fetched
     };
 
     void look_around() {
@@ -159,7 +160,7 @@ private:
         }
     }
 
-    void fetch(std::size_t i) const {
+    void fetch(std::size_t i) {
         const Planned& planned = plan_[i];
         if (was_fetched_before(planned)) return;
         auto [digest, file] = to_.fetch(planned, to_.game_folder / planned.path, stop_);
@@ -168,6 +169,7 @@ private:
         const ContentFolder content(to_.game_folder);
         file.commit_as(files_[i].switched_off ? content.switched_off(planned.path) : content.of_pack(planned.path),
                        base::Flush::no);
+        files_[i].digest = std::move(digest);
     }
 
     // By an installation that was killed, which announced it.
@@ -185,7 +187,8 @@ private:
             const Planned& planned = plan_[i];
             if (planned.content) record_.mods.push_back(*planned.content);
             const bool good = files_[i].state == State::current && fs::exists(content.of_pack(planned.path));
-            if (good) record_.files[planned.path] = {planned.hash, planned.hash_format};
+            const std::string& hash = planned.hash.empty() ? files_[i].digest : planned.hash;
+            if (good) record_.files[planned.path] = {hash, planned.hash_format};
             else if (old_.files.contains(planned.path)) record_.files[planned.path] = to_fetch_again(planned);
             record_.complete &= good;
         }

@@ -1,6 +1,7 @@
 #include "packwiz/sync/manifest.h"
 
 #include "packwiz/error.h"
+#include "packwiz/sync/address.h"
 
 namespace packwiz {
 
@@ -34,6 +35,15 @@ json::Fields ManagedMod::json_fields() {
         json::optional<&ManagedMod::curseforge_file>("curseforge_file"),
     };
     return {"ManagedMod", fields};
+}
+
+std::optional<ManagedMod> content_at(const std::string& path) {
+    const std::string_view folder = top_dir(path);
+    const bool is_content = (folder == "mods" || folder == "resourcepacks" || folder == "shaderpacks") &&
+                            (path.ends_with(".jar") || path.ends_with(".zip"));
+    if (!is_content) return std::nullopt;
+    const std::string name(last_name(path));
+    return ManagedMod{.name = name, .filename = name, .path = path, .side = "both", .category = std::string(folder)};
 }
 
 json::Fields Manifest::json_fields() {

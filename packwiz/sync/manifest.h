@@ -37,6 +37,9 @@ struct ManagedMod {
     static json::Fields json_fields();
 };
 
+// What a file is as content, as far as its place tells; nothing for other files, such as settings.
+std::optional<ManagedMod> content_at(const std::string& path);
+
 // All paths are relative to the game folder, with "/" between names.
 struct Manifest {
     std::string pack_version, index_hash;

@@ -70,15 +70,6 @@ ManagedMod content_of(const model::MetaFile& file, const std::string& path) {
     return content;
 }
 
-std::optional<ManagedMod> content_of(const std::string& path) {
-    const std::string_view folder = top_dir(path);
-    const bool is_content = (folder == "mods" || folder == "resourcepacks" || folder == "shaderpacks") &&
-                            (path.ends_with(".jar") || path.ends_with(".zip"));
-    if (!is_content) return std::nullopt;
-    const std::string name(last_name(path));
-    return ManagedMod{.name = name, .filename = name, .path = path, .side = "both", .category = std::string(folder)};
-}
-
 std::optional<std::string> url_of(const model::MetaFile& file) {
     if (file.download.url) return file.download.url;
     if (!file.update || !file.update->curseforge || file.update->curseforge->file_id == 0) return std::nullopt;
@@ -236,7 +227,7 @@ private:
                        .hash = entry.hash,
                        .hash_format = index_.hash_format_of(entry),
                        .preserve = entry.preserve,
-                       .content = content_of(entry.file)};
+                       .content = content_at(entry.file)};
     }
 
     // Only a pack that is itself a local one may name local files.

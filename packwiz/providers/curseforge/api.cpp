@@ -98,7 +98,8 @@ Project CurseforgeProject::detail() && {
             std::move(url),
             downloads,
             std::move(author),
-            std::move(gallery)};
+            std::move(gallery),
+            std::move(project_type)};
 }
 
 std::optional<int> loader_type(std::string_view loader) {

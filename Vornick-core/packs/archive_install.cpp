@@ -1,0 +1,229 @@
+#include "Vornick-core/packs/archive_install.h"
+
+#include "Vornick-core/error.h"
+#include "Vornick-core/packs/override_files.h"
+#include "Vornick-core/packs/pack_archive.h"
+#include "base/cancelled.h"
+#include "packwiz/hash.h"
+#include "packwiz/parallel.h"
+#include "packwiz/request.h"
+#include "packwiz/sync/address.h"
+#include "packwiz/sync/content_folder.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace Vornick_core {
+namespace {
+
+using packwiz::Manifest;
+using packwiz::Planned;
+
+// "saves/My World" of a file in that world.
+std::optional<std::string> world_of(const std::string& path) {
+    if (packwiz::top_dir(path) != "saves") return std::nullopt;
+    const std::size_t end = path.find('/', std::string_view("saves/").size());
+    return end == path.npos ? std::nullopt : std::optional(path.substr(0, end));
+}
+
+class ArchiveInstallation {
+public:
+    ArchiveInstallation(const Launcher& launcher, const std::string& instance_id, const ArchiveToInstall& what,
+                        const std::stop_token& stop)
+        : what_(what), stop_(stop), game_folder_(launcher.paths.instance_game_dir(instance_id)),
+          manifest_path_(launcher.paths.modpack_manifest(instance_id)), installer_(launcher.pack_installer()),
+          provider_(launcher.provider(what.source, packwiz::Urgency::waiting, stop)),
+          turn_(packwiz::installation_turn(game_folder_, stop)), first_(!fs::exists(manifest_path_)),
+          old_(Manifest::load(manifest_path_)) {}
+
+    PackResult run(const packwiz::OnSyncProgress& on_progress) {
+        on_progress({"Reading the modpack", 0, 0, packwiz::SyncProgress::reading});
+        PackContents pack =
+            read_pack(what_.source, PackArchive(what_.file), *provider_, PartChoice(what_.optional, old_));
+        OverrideFiles overrides(what_.file, pack.overrides, stop_);
+
+        Manifest record{.pack_version = what_.version,
+                        .minecraft_version = pack.minecraft_version,
+                        .complete = pack.unavailable.empty(),
+                        .optional = pack.optional};
+        std::vector<Planned> plan = plan_files(std::move(pack.files), record);
+        plan_unavailable(pack.unavailable, record, plan);
+        see_what_is_there(plan);
+        plan_overrides(overrides, record, plan);
+
+        const packwiz::Installation to{
+            .game_folder = game_folder_,
+            .manifest_path = manifest_path_,
+            .workers = installer_.workers,
+            .fetch = [&](const Planned& planned, const fs::path& target, const std::stop_token& stop) {
+                const auto wanted = files_.find(planned.path);
+                return wanted == files_.end() ? overrides.take(planned.path, target, stop)
+                                              : fetch(wanted->second, target, stop);
+            }};
+        const Manifest installed = packwiz::install(to, plan, old_, std::move(record), on_progress, stop_);
+        return {std::move(pack.name),
+                std::move(pack.minecraft_version),
+                pack.loader,
+                pack.loader_version ? LoaderVersion(ExactLoader{*std::move(pack.loader_version)}) : StableLoader{},
+                installed.optional,
+                installed.complete};
+    }
+
+private:
+    static void fail(Manifest& record, const std::string& path, const std::string& reason) {
+        record.complete = false;
+        record.failed.push_back(path);
+        record.failures.push_back({path, reason});
+    }
+
+    std::vector<Planned> plan_files(std::vector<WantedFile> files, Manifest& record) {
+        std::vector<Planned> plan;
+        for (WantedFile& file : files) {
+            const std::string path = file.planned.path;
+            if (!packwiz::ContentFolder::accepts(path)) {
+                fail(record, path, "unsafe path in modpack index");
+                continue;
+            }
+            plan.push_back(file.planned);
+            files_.insert_or_assign(path, std::move(file));
+        }
+        return plan;
+    }
+
+    // The provider does not know these files (any more). Their last versions stay.
+    void plan_unavailable(const std::vector<packwiz::ManagedMod>& unavailable, Manifest& record,
+                          std::vector<Planned>& plan) const {
+        for (const packwiz::ManagedMod& one : unavailable) {
+            fail(record,
+                 "curseforge:" + std::to_string(one.curseforge_id.value_or(0)) + ":" +
+                     std::to_string(one.curseforge_file.value_or(0)),
+                 "no download available (author disabled third-party downloads)");
+            const auto mod = std::ranges::find(old_.mods, one.curseforge_id, &packwiz::ManagedMod::curseforge_id);
+            if (mod == old_.mods.end()) continue;
+            if (const auto file = old_.files.find(mod->path); file != old_.files.end())
+                plan.push_back({.path = mod->path,
+                                .hash = file->second.hash,
+                                .hash_format = file->second.hash_format,
+                                .preserve = true,
+                                .content = *mod});
+        }
+    }
+
+    // Corrects the old record by what lies on the disk: a damaged file is fetched again, and a right one is not,
+    // whoever put it there.
+    void see_what_is_there(const std::vector<Planned>& plan) {
+        const packwiz::ContentFolder content(game_folder_, stop_);
+        const auto is_there = [&](const Planned& planned, const std::stop_token& stop) {
+            const fs::path file = content.of_pack(planned.path);
+            return !stop.stop_requested() && !planned.hash.empty() && fs::is_regular_file(file) &&
+                   packwiz::same_digest(planned.hash,
+                                        base::file_digest(packwiz::digest_kind(planned.hash_format), file, stop));
+        };
+        const std::vector<char> there = packwiz::parallel_run(plan, installer_.workers, stop_,
+                                                              [&](const Planned& planned, const std::stop_token& stop) {
+                                                                  return static_cast<char>(is_there(planned, stop));
+                                                              });
+        base::throw_if_cancelled(stop_);
+        for (std::size_t i = 0; i < plan.size(); ++i) {
+            if (plan[i].preserve) continue;
+            if (there[i]) old_.files[plan[i].path] = {plan[i].hash, plan[i].hash_format};
+            else if (const auto old = old_.files.find(plan[i].path); old != old_.files.end()) old->second.hash.clear();
+        }
+    }
+
+    // A file that the pack did not change keeps what the player or a mod wrote into it: its digest is still that of the
+    // record, and nobody looks at the disk. Where no pack was installed before, everything that exists is the player's.
+    void plan_overrides(OverrideFiles& overrides, Manifest& record, std::vector<Planned>& plan) {
+        std::map<std::string, std::vector<Planned>> worlds;
+        for (Planned& file : overrides.plan()) {
+            files_.erase(file.path);  // the archive's own copy wins
+            if (const auto world = world_of(file.path)) {
+                worlds[*world].push_back(std::move(file));
+                continue;
+            }
+            file.preserve = first_;
+            plan.push_back(std::move(file));
+        }
+        for (const auto& [world, files] : worlds) {
+            if (!fs::exists(game_folder_ / world) && !was_installed(world)) unpack_world(world, files, overrides);
+            for (const Planned& file : files) record.files[file.path] = {file.hash, file.hash_format};
+        }
+        std::erase_if(old_.files, [](const auto& file) { return world_of(file.first).has_value(); });
+    }
+
+    bool was_installed(const std::string& world) const {
+        return std::ranges::any_of(old_.files, [&](const auto& file) { return world_of(file.first) == world; });
+    }
+
+    // A world is the player's from its first moment: it comes whole, once, and is never touched again.
+    void unpack_world(const std::string& world, const std::vector<Planned>& files, OverrideFiles& overrides) const {
+        const fs::path staging = manifest_path_.parent_path() / "world.part";
+        fs::remove_all(staging);
+        for (const Planned& file : files) {
+            const fs::path target = staging / file.path;
+            overrides.take(file.path, target, stop_).file.commit(base::Flush::no);
+        }
+        base::create_folders(game_folder_ / "saves");
+        base::flush_file_system(staging);
+        fs::rename(staging / world, game_folder_ / world);
+        fs::remove_all(staging);
+    }
+
+    http::IncomingFile::Finished fetch(const WantedFile& file, const fs::path& target,
+                                       const std::stop_token& stop) const {
+        if (file.manual_only) return take_manual_file(file.planned, target);
+        std::vector<std::string> urls = file.other_urls;
+        if (!file.planned.url.empty()) urls.insert(urls.begin(), file.planned.url);
+        if (urls.empty()) throw packwiz::Error("no download URL in modpack index");
+        for (std::size_t i = 0;; ++i) try {
+                return download(file.planned, urls[i], target, stop);
+            } catch (const packwiz::Error&) {
+                if (i + 1 == urls.size()) throw;
+            }
+    }
+
+    http::IncomingFile::Finished download(const Planned& planned, const std::string& url, const fs::path& target,
+                                          const std::stop_token& stop) const {
+        const base::DigestKind kind = packwiz::digest_kind(planned.hash_format);
+        try {
+            auto file =
+                http::download(packwiz::request(url, installer_.curseforge_key), target, kind, {.attempts = 3}, stop);
+            if (!planned.hash.empty() && !packwiz::same_digest(planned.hash, file.digest))
+                throw packwiz::Error("hash mismatch (corrupt download)");
+            return file;
+        } catch (const http::Error& error) { throw packwiz::NetworkError("GET " + url + " -> " + error.what()); }
+    }
+
+    http::IncomingFile::Finished take_manual_file(const Planned& planned, const fs::path& target) const {
+        const auto given = what_.manual_files.find(std::string(packwiz::last_name(planned.path)));
+        if (given == what_.manual_files.end())
+            throw packwiz::Error("manual download required (author disabled third-party downloads)");
+        if (const auto reason = refusal(given->second, planned.hash)) throw packwiz::Error(*reason);
+        http::IncomingFile copy(target, packwiz::digest_kind(planned.hash_format));
+        const base::OpenFile file(given->second);
+        std::vector<char> buffer(1 << 20);
+        for (std::string_view bytes; !(bytes = file.read(buffer)).empty();) copy.add(bytes);
+        return copy.finish();
+    }
+
+    const ArchiveToInstall& what_;
+    const std::stop_token& stop_;
+    const fs::path game_folder_, manifest_path_;
+    const packwiz::Installer installer_;
+    const std::unique_ptr<packwiz::Provider> provider_;
+    const base::Turn turn_;
+    const bool first_;
+    Manifest old_;
+    std::map<std::string, WantedFile> files_;  // by path
+};
+
+}  // namespace
+
+PackResult install_archive(const Launcher& launcher, const std::string& instance_id, const ArchiveToInstall& what,
+                           const packwiz::OnSyncProgress& on_progress, const std::stop_token& stop) {
+    return with_modpack_errors([&] {
+        return with_io_errors([&] { return ArchiveInstallation(launcher, instance_id, what, stop).run(on_progress); });
+    });
+}
+
+}  // namespace Vornick_core

@@ -1,0 +1,202 @@
+// Packs in CurseForge's format: "manifest.json", which names projects and files by their numbers.
+
+#include "Vornick-core/error.h"
+#include "Vornick-core/packs/pack_archive.h"
+#include "base/json.h"
+#include "base/names.h"
+#include "base/services.h"
+#include "base/text.h"
+
+#include <algorithm>
+#include <span>
+#include <utility>
+
+#include <fmt/format.h>
+
+namespace Vornick_core {
+namespace {
+
+struct CfLoader {
+    std::string id;  // "forge-47.2.0"
+    bool primary = false;
+
+    static json::Fields json_fields() {
+        static constexpr json::Field fields[] = {
+            json::optional<&CfLoader::id>("id"),
+            json::optional<&CfLoader::primary>("primary"),
+        };
+        return {"CfLoader", fields};
+    }
+};
+
+struct CfMinecraft {
+    std::string version;
+    std::vector<CfLoader> mod_loaders;
+
+    static json::Fields json_fields() {
+        static constexpr json::Field fields[] = {
+            json::required<&CfMinecraft::version>("version"),
+            json::optional<&CfMinecraft::mod_loaders>("modLoaders"),
+        };
+        return {"CfMinecraft", fields};
+    }
+};
+
+struct CfFile {
+    std::int64_t project_id = 0, file_id = 0;
+    bool required = true;
+
+    std::string id() const { return fmt::format("{}:{}", project_id, file_id); }
+
+    static json::Fields json_fields() {
+        static constexpr json::Field fields[] = {
+            json::required<&CfFile::project_id>("projectID"),
+            json::required<&CfFile::file_id>("fileID"),
+            json::optional<&CfFile::required>("required"),
+        };
+        return {"CfFile", fields};
+    }
+};
+
+struct CfManifest {
+    std::string name;
+    CfMinecraft minecraft;
+    std::vector<CfFile> files;
+    std::optional<std::string> overrides;
+
+    static json::Fields json_fields() {
+        static constexpr json::Field fields[] = {
+            json::optional<&CfManifest::name>("name"),
+            json::required<&CfManifest::minecraft>("minecraft"),
+            json::optional<&CfManifest::files>("files"),
+            json::optional<&CfManifest::overrides>("overrides"),
+        };
+        return {"CfManifest", fields};
+    }
+};
+
+CfManifest read_manifest(const PackArchive& archive) {
+    const std::string text = archive.read("manifest.json");
+    try {
+        return json::from_text<CfManifest>(text);
+    } catch (const json::Error& error) { throw ModpackError("parse manifest.json: " + std::string(error.what())); }
+}
+
+void read_loader(const std::vector<CfLoader>& loaders, PackContents& pack) {
+    if (loaders.empty()) return;
+    const auto primary = std::ranges::find(loaders, true, &CfLoader::primary);
+    const std::string& id = (primary == loaders.end() ? loaders.front() : *primary).id;
+    const std::size_t dash = id.find('-');
+    pack.loader = parse_loader_kind(id.substr(0, dash));
+    if (dash != id.npos) pack.loader_version = id.substr(dash + 1);
+}
+
+// What CurseForge knows of files, each with its project.
+struct Known {
+    std::vector<std::optional<packwiz::ResolvedVersion>> versions;
+    std::vector<std::optional<packwiz::Project>> projects;
+};
+
+Known look_up(const std::vector<CfFile>& files, packwiz::Provider& provider) {
+    std::vector<packwiz::VersionRef> versions;
+    std::vector<std::string> projects;
+    for (const CfFile& file : files) {
+        projects.push_back(std::to_string(file.project_id));
+        versions.push_back({projects.back(), std::to_string(file.file_id)});
+    }
+    return {provider.resolve_versions(versions), provider.projects(projects)};
+}
+
+// The game looks for each kind of content in a folder of its own.
+std::string folder_for(const std::optional<packwiz::Project>& project) {
+    const std::string type = project ? project->project_type : "";
+    if (type == "resourcepack") return "resourcepacks";
+    return type == "shader" ? "shaderpacks" : "mods";
+}
+
+std::string name_for(const CfFile& file, const std::optional<packwiz::Project>& project,
+                     const std::optional<packwiz::ResolvedVersion>& version) {
+    if (project && !base::trim(project->title).empty()) return project->title;
+    return version ? prettify_name(version->filename) : fmt::format("Mod {}", file.project_id);
+}
+
+std::string page_for(const CfFile& file, const std::optional<packwiz::Project>& project) {
+    if (!project || !project->url)
+        return fmt::format("{}/projects/{}/files/{}", base::service("curseforge-web"), file.project_id, file.file_id);
+    std::string_view url = *project->url;
+    while (url.ends_with('/')) url.remove_suffix(1);
+    return fmt::format("{}/download/{}", url, file.file_id);
+}
+
+packwiz::ManagedMod content_of(const CfFile& file, const std::string& folder, const std::string& filename) {
+    return {.name = filename,
+            .filename = filename,
+            .path = folder + "/" + filename,
+            .side = "client",
+            .category = folder,
+            .source = "curseforge",
+            .curseforge_id = file.project_id,
+            .curseforge_file = file.file_id};
+}
+
+}  // namespace
+
+PackContents read_curseforge_pack(const PackArchive& archive, packwiz::Provider& provider, const PartChoice& choice) {
+    CfManifest manifest = read_manifest(archive);
+    PackContents pack{.name = std::move(manifest.name),
+                      .minecraft_version = std::move(manifest.minecraft.version),
+                      .overrides = {manifest.overrides.value_or("overrides")}};
+    read_loader(manifest.minecraft.mod_loaders, pack);
+
+    std::vector<CfFile> files;
+    for (const CfFile& file : manifest.files) {
+        if (!file.required) {
+            if (!choice.wants(file.id(), {std::to_string(file.project_id)})) continue;
+            pack.optional.push_back(file.id());
+        }
+        files.push_back(file);
+    }
+    const Known known = look_up(files, provider);
+    for (std::size_t i = 0; i < files.size(); ++i) {
+        const auto& version = known.versions[i];
+        const std::string folder = folder_for(known.projects[i]);
+        if (!version || !base::is_plain_name(version->filename)) {
+            pack.unavailable.push_back(content_of(files[i], folder, ""));
+            continue;
+        }
+        packwiz::ManagedMod content = content_of(files[i], folder, version->filename);
+        pack.files.push_back({.planned = {.path = content.path,
+                                          .url = version->url,
+                                          .hash = version->sha1.value_or(""),
+                                          .hash_format = "sha1",
+                                          .content = std::move(content)},
+                              .manual_only = version->manual_only});
+    }
+    return pack;
+}
+
+Preflight inspect_curseforge_pack(const PackArchive& archive, packwiz::Provider& provider) {
+    const std::vector<CfFile> files = read_manifest(archive).files;
+    const Known known = look_up(files, provider);
+    Preflight out;
+    for (std::size_t i = 0; i < files.size(); ++i) {
+        const CfFile& file = files[i];
+        const auto& version = known.versions[i];
+        const std::string name = name_for(file, known.projects[i], version);
+        if (!file.required)
+            out.optional.push_back(
+                {.id = file.id(), .name = name, .side = "both", .category = folder_for(known.projects[i])});
+        if (version && version->manual_only)
+            out.blocked.push_back({.id = file.id(),
+                                   .project_id = std::to_string(file.project_id),
+                                   .file_id = std::to_string(file.file_id),
+                                   .filename = version->filename,
+                                   .name = name,
+                                   .url = page_for(file, known.projects[i]),
+                                   .required = file.required,
+                                   .sha1 = version->sha1});
+    }
+    return out;
+}
+
+}  // namespace Vornick_core

@@ -1,0 +1,83 @@
+#include "Vornick-core/packs/manual_files.h"
+
+#include "base/archive.h"
+#include "base/text.h"
+#include "packwiz/hash.h"
+
+#include <mutex>
+#include <set>
+#include <tuple>
+
+namespace Vornick_core {
+namespace {
+
+namespace fs = base::fs;
+
+bool is_archive_name(const fs::path& path) {
+    const std::string name = base::ascii_lower(path.filename().string());
+    const std::string extension = name.substr(name.rfind('.') + 1);
+    return extension == "jar" || extension == "zip";
+}
+
+bool opens(const fs::path& path) try {
+    base::Archive archive(path);
+    archive.next();
+    return true;
+} catch (const base::ArchiveError&) { return false; }
+
+// Files that were refused, as they were then.
+using Refused = std::set<std::tuple<std::string, std::uintmax_t, fs::file_time_type, std::string>>;
+
+}  // namespace
+
+json::Fields ManualWant::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&ManualWant::filename>("filename"),
+        json::optional<&ManualWant::sha1>("sha1"),
+    };
+    return {"ManualWant", fields};
+}
+
+std::optional<std::string> refusal(const fs::path& path, const std::optional<std::string>& sha1) {
+    if (base::OpenFile(path).size() == 0) return "manual download is empty (0 bytes) — please download it again";
+    if (sha1 && !sha1->empty() && !packwiz::same_digest(*sha1, base::file_digest(base::DigestKind::sha1, path)))
+        return "manual download doesn't match the expected file — please download it again";
+    if (is_archive_name(path) && !opens(path))
+        return "manual download is corrupt or incomplete — please download it again";
+    return std::nullopt;
+}
+
+bool is_wanted_file(const fs::path& path, const std::optional<std::string>& sha1) try {
+    return fs::is_regular_file(path) && !refusal(path, sha1);
+} catch (const std::system_error&) { return false; }
+
+std::vector<std::pair<std::string, std::string>> find_manual_files(const std::vector<std::string>& folders,
+                                                                   const std::vector<ManualWant>& wanted) {
+    static std::mutex mutex;  // one search at a time: a second one finds what the first has remembered
+    static Refused refused;
+    const std::lock_guard lock(mutex);
+
+    std::map<std::string, ManualWant> missing;
+    for (const ManualWant& want : wanted) missing[base::lower(want.filename)] = want;
+
+    std::vector<std::pair<std::string, std::string>> found;
+    for (const std::string& folder : folders) {
+        std::error_code unreadable;
+        for (fs::directory_iterator entry(folder, unreadable), end; entry != end; entry.increment(unreadable)) {
+            const auto want = missing.find(base::lower(entry->path().filename().string()));
+            if (want == missing.end() || !entry->is_regular_file(unreadable)) continue;
+            const auto state = std::tuple(entry->path().string(), entry->file_size(unreadable),
+                                          entry->last_write_time(unreadable), want->second.sha1.value_or(""));
+            if (refused.contains(state)) continue;
+            if (is_wanted_file(entry->path(), want->second.sha1)) {
+                found.emplace_back(want->second.filename, entry->path().string());
+                missing.erase(want);
+            } else {
+                refused.insert(state);
+            }
+        }
+    }
+    return found;
+}
+
+}  // namespace Vornick_core

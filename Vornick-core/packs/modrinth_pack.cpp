@@ -1,0 +1,164 @@
+// Packs in Modrinth's format: "modrinth.index.json".
+
+#include "Vornick-core/error.h"
+#include "Vornick-core/packs/pack_archive.h"
+#include "base/json.h"
+#include "packwiz/sync/address.h"
+
+#include <map>
+#include <utility>
+
+namespace Vornick_core {
+namespace {
+
+struct Hashes {
+    std::optional<std::string> sha512;
+
+    static json::Fields json_fields() {
+        static constexpr json::Field fields[] = {json::optional<&Hashes::sha512>("sha512")};
+        return {"Hashes", fields};
+    }
+};
+
+struct Env {
+    std::string client, server;  // "required", "optional" or "unsupported"
+
+    static json::Fields json_fields() {
+        static constexpr json::Field fields[] = {
+            json::optional<&Env::client>("client"),
+            json::optional<&Env::server>("server"),
+        };
+        return {"Env", fields};
+    }
+};
+
+struct IndexFile {
+    std::string path;
+    Hashes hashes;
+    std::optional<Env> env;
+    std::vector<std::string> downloads;
+
+    bool is_optional() const { return env && (env->client == "optional" || env->server == "optional"); }
+    bool is_for_players() const { return !env || env->client != "unsupported"; }
+
+    static json::Fields json_fields() {
+        static constexpr json::Field fields[] = {
+            json::required<&IndexFile::path>("path"),
+            json::optional<&IndexFile::hashes>("hashes"),
+            json::optional<&IndexFile::env>("env"),
+            json::optional<&IndexFile::downloads>("downloads"),
+        };
+        return {"IndexFile", fields};
+    }
+};
+
+struct Index {
+    std::string name;
+    std::vector<IndexFile> files;
+    std::map<std::string, std::string> dependencies;
+
+    static json::Fields json_fields() {
+        static constexpr json::Field fields[] = {
+            json::optional<&Index::name>("name"),
+            json::optional<&Index::files>("files"),
+            json::optional<&Index::dependencies>("dependencies"),
+        };
+        return {"Index", fields};
+    }
+};
+
+constexpr std::pair<const char*, LoaderKind> loaders[] = {
+    {"neoforge", LoaderKind::neo_forge},
+    {"forge", LoaderKind::forge},
+    {"fabric-loader", LoaderKind::fabric},
+    {"quilt-loader", LoaderKind::quilt},
+};
+
+Index read_index(const PackArchive& archive) {
+    const std::string text = archive.read("modrinth.index.json");
+    try {
+        return json::from_text<Index>(text);
+    } catch (const json::Error& error) {
+        throw ModpackError("parse modrinth.index.json: " + std::string(error.what()));
+    }
+}
+
+std::string side_of(const Env& env) {
+    const bool client = env.client != "unsupported", server = env.server != "unsupported";
+    if (client == server) return "both";
+    return client ? "client" : "server";
+}
+
+// Files that Modrinth does not know are still installed.
+std::map<std::string, packwiz::VersionRef> identify(const std::vector<IndexFile>& files, packwiz::Provider& provider) {
+    std::vector<std::string> digests;
+    for (const IndexFile& file : files)
+        if (file.hashes.sha512) digests.push_back(*file.hashes.sha512);
+    try {
+        if (!digests.empty()) return provider.find_files(digests);
+    } catch (const packwiz::Error&) {}
+    return {};
+}
+
+WantedFile wanted(IndexFile file, const packwiz::VersionRef* version) {
+    std::optional<packwiz::ManagedMod> content = packwiz::content_at(file.path);
+    if (content) {
+        content->side = "client";
+        content->source = version ? "modrinth" : "local";
+        if (version) {
+            content->modrinth_id = version->project_id;
+            content->modrinth_version = version->version_id;
+        }
+    }
+    WantedFile out{{.path = std::move(file.path),
+                    .hash = file.hashes.sha512.value_or(""),
+                    .hash_format = "sha512",
+                    .content = std::move(content)}};
+    if (file.downloads.empty()) return out;
+    out.planned.url = file.downloads.front();
+    out.other_urls.assign(file.downloads.begin() + 1, file.downloads.end());
+    return out;
+}
+
+}  // namespace
+
+PackContents read_modrinth_pack(const PackArchive& archive, packwiz::Provider& provider, const PartChoice& choice) {
+    Index index = read_index(archive);
+    PackContents pack{.name = std::move(index.name), .overrides = {"overrides", "client-overrides"}};
+    if (const auto game = index.dependencies.find("minecraft"); game != index.dependencies.end())
+        pack.minecraft_version = game->second;
+    for (const auto& [name, kind] : loaders)
+        if (const auto loader = index.dependencies.find(name); loader != index.dependencies.end()) {
+            pack.loader = kind;
+            pack.loader_version = loader->second;
+            break;
+        }
+
+    const auto versions = identify(index.files, provider);
+    for (IndexFile& file : index.files) {
+        if (!file.is_for_players()) continue;
+        const auto known = versions.find(file.hashes.sha512.value_or(""));
+        const packwiz::VersionRef* const version = known == versions.end() ? nullptr : &known->second;
+        if (file.is_optional()) {
+            if (!choice.wants(file.path, {prettify_name(file.path), version ? version->project_id : ""})) continue;
+            pack.optional.push_back(file.path);
+        }
+        pack.files.push_back(wanted(std::move(file), version));
+    }
+    return pack;
+}
+
+Preflight inspect_modrinth_pack(const PackArchive& archive) {
+    Preflight out;
+    for (const IndexFile& file : read_index(archive).files) {
+        if (!file.is_optional()) continue;
+        const std::string_view folder = packwiz::top_dir(file.path);
+        out.optional.push_back({.id = file.path,
+                                .name = prettify_name(file.path),
+                                .side = side_of(*file.env),
+                                .category = folder.empty() ? file.path : std::string(folder)});
+    }
+    return out;
+}
+
+}  // namespace Vornick_core

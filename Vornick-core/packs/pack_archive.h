@@ -1,0 +1,64 @@
+// The archives in which Modrinth and CurseForge offer modpacks: an index that names the files to fetch, and folders of
+// files that come along.
+#pragma once
+
+#include "Vornick-core/launch/loader.h"
+#include "Vornick-core/packs/pack_parts.h"
+#include "base/file.h"
+#include "base/zip.h"
+#include "packwiz/providers/provider.h"
+#include "packwiz/sync/install.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace Vornick_core {
+
+namespace fs = std::filesystem;
+
+class PackArchive {
+public:
+    explicit PackArchive(const fs::path&);  // throws ModpackError
+
+    // Throws ModpackError, also when there is no such entry.
+    std::string read(const std::string& name) const;
+    // Nothing when there is none or it cannot be read.
+    std::optional<std::string> icon() const;
+
+private:
+    base::ZipFile zip_;
+};
+
+// A file that the pack wants from elsewhere.
+struct WantedFile {
+    packwiz::Planned planned;
+    std::vector<std::string> other_urls = {};  // tried when the planned one fails
+    bool manual_only = false;                  // its author forbids to fetch it from here: the user has to
+};
+
+struct PackContents {
+    std::string name;  // may be empty
+    std::string minecraft_version;
+    LoaderKind loader = LoaderKind::vanilla;
+    std::optional<std::string> loader_version;
+
+    std::vector<WantedFile> files;
+    std::vector<packwiz::ManagedMod> unavailable;  // what the provider does not know, as far as the index tells
+    std::vector<std::string> optional;             // ids of the chosen parts
+    std::vector<std::string> overrides;            // folders of the archive; a file of a later one wins
+};
+
+// Both ask the provider what the index leaves open. They throw CoreError, packwiz::Error and base::Cancelled.
+PackContents read_modrinth_pack(const PackArchive&, packwiz::Provider&, const PartChoice&);
+PackContents read_curseforge_pack(const PackArchive&, packwiz::Provider&, const PartChoice&);
+
+// "curseforge", or Modrinth by any other name.
+PackContents read_pack(std::string_view source, const PackArchive&, packwiz::Provider&, const PartChoice&);
+
+// What the user can choose from, and what they must download by hand.
+Preflight inspect_modrinth_pack(const PackArchive&);
+Preflight inspect_curseforge_pack(const PackArchive&, packwiz::Provider&);
+
+}  // namespace Vornick_core

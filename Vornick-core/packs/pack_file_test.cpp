@@ -1,0 +1,39 @@
+#include "Vornick-core/packs/pack_file.h"
+
+#include "Vornick-core/error.h"
+#include "base/file.h"
+#include "testing/zip.h"
+
+#include <doctest/doctest.h>
+
+using namespace Vornick_core;
+
+TEST_CASE("what kind of pack a file is") {
+    const base::PrivateFolder folder(base::fs::temp_directory_path());
+    const base::fs::path file = folder.path() / "pack.zip";
+    const PackFileKind mrpack{"mrpack", "modrinth"};
+    const struct {
+        std::vector<std::string> names;
+        PackFileKind kind;
+    } cases[] = {
+        {{"My Pack/pack.toml", "manifest.json"}, {"packwiz"}},
+        {{"a/pack.toml", "a/unsup.toml"}, {"packwiz", {}, true}},
+        {{"modrinth.index.json", "manifest.json"}, mrpack},
+        {{"manifest.json", "unsup.toml"}, {"curseforge", "curseforge"}},
+    };
+    for (const auto& c : cases) {
+        std::vector<std::pair<std::string, std::string>> entries;
+        for (const std::string& name : c.names) entries.emplace_back(name, "");
+        base::replace_file(file, testing::make_zip(entries));
+        CHECK(detect_pack_file(file) == c.kind);
+    }
+    CHECK(detect_pack_file("/nowhere/Pack.MRPACK") == mrpack);
+
+    base::replace_file(file, testing::make_zip({{"Pack.toml", ""}, {"../pack.toml", ""}}));
+    CHECK_THROWS_WITH_AS(detect_pack_file(file),
+                         "modpack error: unrecognized pack file (expected a packwiz, CurseForge, or Modrinth pack)",
+                         ModpackError);
+    base::replace_file(file, "text");
+    CHECK_THROWS_AS(detect_pack_file(file), ModpackError);
+    CHECK_THROWS_AS(detect_pack_file(folder.path() / "missing.zip"), IoError);
+}

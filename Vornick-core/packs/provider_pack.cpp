@@ -1,0 +1,209 @@
+#include "Vornick-core/packs/provider_pack.h"
+
+#include "Vornick-core/error.h"
+#include "Vornick-core/online/image_cache.h"
+#include "Vornick-core/packs/pack_archive.h"
+#include "base/text.h"
+#include "packwiz/hash.h"
+#include "packwiz/request.h"
+#include "packwiz/sync/content_folder.h"
+
+#include <algorithm>
+#include <chrono>
+#include <utility>
+
+namespace Vornick_core {
+namespace {
+
+using packwiz::SyncProgress;
+
+std::string provider_name(const std::string& source) { return source == "curseforge" ? "curseforge" : "modrinth"; }
+
+fs::path cached_archive(const Paths& paths, const PackVersion& version) {
+    return paths.modpack_archive_cache(provider_name(version.source), version.version_id);
+}
+
+// Archives of installations that never came.
+void remove_old_archives(const Paths& paths) {
+    const auto yesterday = fs::file_time_type::clock::now() - std::chrono::hours(24);
+    std::error_code ignored;
+    for (fs::directory_iterator file(paths.modpack_cache_dir(), ignored), end; file != end; file.increment(ignored))
+        if (file->last_write_time(ignored) < yesterday) fs::remove(file->path(), ignored);
+}
+
+bool is_right(const fs::path& archive, const packwiz::ResolvedVersion& version) {
+    if (!fs::is_regular_file(archive)) return false;
+    if (version.sha1) return packwiz::same_digest(*version.sha1, base::file_digest(base::DigestKind::sha1, archive));
+    return version.sha512 &&
+           packwiz::same_digest(*version.sha512, base::file_digest(base::DigestKind::sha512, archive));
+}
+
+// Fetches a version's archive, unless it is there from an earlier attempt.
+fs::path fetch_archive(const Launcher& launcher, const PackVersion& pack, const std::string& message,
+                       const packwiz::OnSyncProgress& on_progress, const std::stop_token& stop) {
+    return with_modpack_errors([&] {
+        const auto version = launcher.provider(pack.source, packwiz::Urgency::waiting, stop)
+                                 ->resolve_version({pack.project_id, pack.version_id});
+        if (!version)
+            throw ModpackError(pack.source == "curseforge" ? "Modpack file not found" : "Modpack version not found");
+        const fs::path target = cached_archive(launcher.paths, pack);
+        if (is_right(target, *version)) return target;
+
+        on_progress({message, 0, 0, SyncProgress::fetching});
+        const base::DigestKind kind = version->sha1 ? base::DigestKind::sha1 : base::DigestKind::sha512;
+        const std::optional<std::string>& expected = version->sha1 ? version->sha1 : version->sha512;
+        try {
+            auto archive = http::download(packwiz::request(version->url, launcher.cf_key()), target, kind, {}, stop,
+                                          [&](std::uint64_t so_far, std::uint64_t total) {
+                                              on_progress({message, so_far, total, SyncProgress::fetching});
+                                          });
+            if (expected && !packwiz::same_digest(*expected, archive.digest))
+                throw ModpackError("hash mismatch (corrupt download)");
+            archive.file.commit(base::Flush::no);
+        } catch (const http::Error& error) {
+            throw ModpackError("network error: GET " + version->url + " -> " + error.what());
+        } catch (const base::FileError& error) { throw IoError(error); }
+        return target;
+    });
+}
+
+void adopt(Instance& instance, const PackResult& pack) {
+    instance.minecraft_version = pack.minecraft_version;
+    instance.loader = pack.loader;
+    instance.loader_version = pack.loader_version;
+    instance.optional_mods = pack.optional;
+}
+
+// Creates the instance and fills it; what fails leaves nothing behind.
+Instance install_new(Launcher& launcher, Instance instance, ArchiveToInstall archive, const OnCreated& on_created,
+                     const packwiz::OnSyncProgress& on_progress, const std::stop_token& stop) {
+    instance.minecraft_version = "1.21.1";  // until the pack has said which
+    instance.icon = "builtin:box";
+    instance.pinned_settings = {"open_settings"};
+    instance.optional_mods = archive.optional;
+    instance.show_news = instance.show_playercount = false;
+    instance.created_at = base::now();
+    instance = launcher.instances.add(std::move(instance));
+    try {
+        on_created(instance);
+        const PackResult pack = install_archive(launcher, instance.id, archive, on_progress, stop);
+        return launcher.instances.change(instance.id, [&](Instance& changed) { adopt(changed, pack); });
+    } catch (...) {
+        launcher.instances.remove(instance.id, [](const std::string&) { return false; });
+        throw;
+    }
+}
+
+// The image becomes the instance's own.
+Instance with_icon(Launcher& launcher, const Instance& instance, const fs::path& image) try {
+    const fs::path icon = launcher.instances.import_branding(instance.id, "icon", image);
+    return launcher.instances.change(instance.id, [&](Instance& changed) { changed.icon = icon.string(); });
+} catch (const CoreError&) { return instance; }
+
+}  // namespace
+
+std::optional<PackVersion> provider_pack_of(const Instance& instance) {
+    if (const auto* pack = std::get_if<ModrinthPack>(&instance.pack))
+        return PackVersion{"modrinth", pack->project_id.value_or(""), pack->version_id};
+    if (const auto* pack = std::get_if<CurseforgePack>(&instance.pack))
+        return PackVersion{"curseforge", pack->project_id, pack->file_id};
+    return std::nullopt;
+}
+
+Preflight preflight(const Launcher& launcher, const PackVersion& pack, const packwiz::OnSyncProgress& on_progress,
+                    const std::stop_token& stop) {
+    remove_old_archives(launcher.paths);
+    const fs::path archive = fetch_archive(launcher, pack, "download", on_progress, stop);
+    on_progress({"optional", 0, 0, SyncProgress::reading});
+    Preflight out = preflight_file(launcher, archive, pack.source, stop);
+    on_progress({"done", 0, 0, SyncProgress::finished});
+    return out;
+}
+
+Preflight preflight_file(const Launcher& launcher, const fs::path& file, const std::string& source,
+                         const std::stop_token& stop) {
+    with_io_errors([&] { base::OpenFile{file}; });
+    return with_modpack_errors([&] {
+        const PackArchive archive(file);
+        if (source != "curseforge") return inspect_modrinth_pack(archive);
+        return inspect_curseforge_pack(archive, *launcher.provider(source, packwiz::Urgency::waiting, stop));
+    });
+}
+
+Instance install_modpack(Launcher& launcher, const PackVersion& pack, const PackChoices& choices,
+                         const OnCreated& on_created, const packwiz::OnSyncProgress& on_progress,
+                         const std::stop_token& stop) {
+    const auto project = launcher.provider(pack.source, packwiz::Urgency::waiting, stop)->project(pack.project_id);
+    const fs::path archive = fetch_archive(launcher, pack, "Downloading modpack", on_progress, stop);
+
+    Instance instance;
+    instance.name = choices.name;
+    if (base::trim(instance.name).empty()) instance.name = project ? project->title : pack.project_id;
+    if (pack.source == "curseforge") instance.pack = CurseforgePack{pack.project_id, pack.version_id};
+    else instance.pack = ModrinthPack{pack.project_id, pack.version_id};
+    instance = install_new(launcher, std::move(instance),
+                           {archive, pack.source, pack.version_id, choices.optional, choices.manual_files}, on_created,
+                           on_progress, stop);
+    std::error_code ignored;
+    fs::remove(archive, ignored);
+    if (!project || !project->icon_url) return instance;
+    const auto image = image_cache::cache_image(launcher.paths.image_cache_dir(), *project->icon_url, stop);
+    return image ? with_icon(launcher, instance, *image) : instance;
+}
+
+Instance install_modpack_file(Launcher& launcher, const fs::path& file, const std::string& source,
+                              const PackChoices& choices, const OnCreated& on_created,
+                              const packwiz::OnSyncProgress& on_progress, const std::stop_token& stop) {
+    with_io_errors([&] { base::OpenFile{file}; });
+    Instance instance;
+    const std::string stem = file.stem().string();
+    for (const std::string_view name :
+         {std::string_view(choices.name), std::string_view(stem), std::string_view("modpack")})
+        if (instance.name.empty()) instance.name = base::trim(name);
+    instance.name = launcher.instances.unique_name(instance.name);
+    instance =
+        install_new(launcher, std::move(instance), {file, source, "manual", choices.optional, choices.manual_files},
+                    on_created, on_progress, stop);
+    const auto icon = PackArchive(file).icon();
+    if (!icon) return instance;
+    const base::PrivateFolder folder(launcher.paths.instance_dir(instance.id));
+    base::replace_file(folder.path() / "icon.png", *icon);
+    return with_icon(launcher, instance, folder.path() / "icon.png");
+}
+
+void update_modpack(Launcher& launcher, const std::string& instance_id, const std::optional<std::string>& version_id,
+                    const ManualFiles& manual_files, const packwiz::OnSyncProgress& on_progress,
+                    const std::stop_token& stop) {
+    const Instance instance = launcher.instances.get(instance_id);
+    std::optional<PackVersion> pack = provider_pack_of(instance);
+    if (!pack) throw ModpackError("This instance has no downloadable modpack");
+    if (version_id) pack->version_id = *version_id;
+
+    const fs::path archive = fetch_archive(launcher, *pack, "Downloading modpack", on_progress, stop);
+    const PackResult result =
+        install_archive(launcher, instance_id,
+                        {archive, pack->source, pack->version_id,
+                         instance.optional_mods.value_or(std::vector<std::string>()), manual_files},
+                        on_progress, stop);
+    launcher.instances.change(instance_id, [&](Instance& changed) {
+        adopt(changed, result);
+        if (auto* modrinth = std::get_if<ModrinthPack>(&changed.pack)) modrinth->version_id = pack->version_id;
+        if (auto* curseforge = std::get_if<CurseforgePack>(&changed.pack)) curseforge->file_id = pack->version_id;
+    });
+    std::error_code ignored;
+    fs::remove(archive, ignored);
+}
+
+bool is_pack_installed(const Launcher& launcher, const Instance& instance) {
+    const std::optional<PackVersion> pack = provider_pack_of(instance);
+    if (!pack) return true;
+    const packwiz::Manifest installed =
+        with_modpack_errors([&] { return packwiz::Manifest::load(launcher.paths.modpack_manifest(instance.id)); });
+    if (!installed.complete || installed.pack_version != pack->version_id) return false;
+    const packwiz::ContentFolder content(launcher.paths.instance_game_dir(instance.id));
+    return std::ranges::all_of(installed.mods, [&](const packwiz::ManagedMod& mod) {
+        return !packwiz::ContentFolder::accepts(mod.path) || fs::exists(content.of_pack(mod.path));
+    });
+}
+
+}  // namespace Vornick_core

@@ -1,0 +1,208 @@
+#include "Vornick-core/packs/provider_pack.h"
+
+#include "Vornick-core/error.h"
+#include "packwiz/sync/manifest.h"
+#include "testing/content_services.h"
+
+#include "base/services.h"
+
+#include <doctest/doctest.h>
+
+#include <map>
+
+using namespace Vornick_core;
+using testing::ContentFile;
+using testing::PublishedFile;
+
+namespace {
+
+using Tree = std::map<std::string, std::string>;  // content by path
+
+// A launcher beside providers with a few mods.
+struct Packs {
+    testing::StandIn server;
+    testing::ContentServices content{server};
+    base::PrivateFolder folder{fs::temp_directory_path()};
+    Launcher launcher{folder.path() / "data"};
+    std::vector<std::string> reports;
+
+    Packs() {
+        base::use_services(server.services());
+        launcher.paths.ensure_base();
+    }
+
+    PublishedFile publish(const std::string& provider, const std::string& name, const std::string& type = "mod",
+                          bool manual_only = false) {
+        return content
+            .publish(
+                provider,
+                {.title = name, .type = type, .files = {{.name = name, .bytes = name, .manual_only = manual_only}}})
+            .files.front();
+    }
+    PackVersion publish_pack(const testing::PackArchive& pack, const std::string& id = "") {
+        const auto project = content.publish(
+            pack.provider,
+            {.title = pack.name, .type = "modpack", .files = {{.name = "pack.zip", .bytes = pack.bytes()}}, .id = id});
+        return {pack.provider, project.id, project.files.back().version_id};
+    }
+
+    packwiz::OnSyncProgress progress() {
+        return [this](const packwiz::SyncProgress& report) { reports.push_back(report.message); };
+    }
+    Instance install(const PackVersion& pack, const PackChoices& choices = {}) {
+        return install_modpack(launcher, pack, choices, [](const Instance&) {}, progress(), {});
+    }
+    void update(const std::string& id, const std::optional<std::string>& version = {}) {
+        update_modpack(launcher, id, version, {}, progress(), {});
+    }
+    fs::path game(const std::string& id) { return launcher.paths.instance_game_dir(id); }
+    packwiz::Manifest record(const std::string& id) {
+        return packwiz::Manifest::load(launcher.paths.modpack_manifest(id));
+    }
+
+    Tree tree(const std::string& id) {
+        Tree out;
+        for (const auto& entry : fs::recursive_directory_iterator(game(id)))
+            if (entry.is_regular_file())
+                out[entry.path().lexically_relative(game(id)).string()] = base::read_file(entry.path());
+        return out;
+    }
+    void write(const std::string& id, const std::string& path, const std::string& text) {
+        base::create_folders((game(id) / path).parent_path());
+        base::replace_file(game(id) / path, text);
+    }
+};
+
+PublishedFile optional(PublishedFile file) {
+    file.optional = true;
+    return file;
+}
+
+}  // namespace
+
+TEST_CASE_FIXTURE(Packs, "a pack of either provider becomes an instance") {
+    for (const std::string provider : {"modrinth", "curseforge"}) {
+        CAPTURE(provider);
+        const bool curseforge = provider == "curseforge";
+        const PublishedFile lamps = publish(provider, "lamps.jar"), rain = publish(provider, "rain.jar"),
+                            fog = publish(provider, "fog.jar"),
+                            stones = publish(provider, "stones.zip", "resourcepack"),
+                            kept = publish(provider, "kept.jar", "mod", curseforge);
+        const PackVersion pack = publish_pack({.provider = provider,
+                                               .name = "Quiet Valley",
+                                               .files = {lamps, optional(rain), optional(fog), stones, kept},
+                                               .overrides = {{"config/a.txt", "1"}, {"saves/Hut/level.dat", "hut"}}});
+
+        const Preflight before = preflight(launcher, pack, progress(), {});
+        REQUIRE(before.optional.size() == 2);
+        REQUIRE(before.blocked.size() == (curseforge ? 1 : 0));
+        PackChoices choices{.optional = {before.optional[0].id}};
+        if (curseforge) {
+            CHECK(before.blocked[0].filename == "kept.jar");
+            base::replace_file(folder.path() / "by hand", "kept.jar");
+            choices.manual_files = {{"kept.jar", folder.path() / "by hand"}};
+        }
+
+        server.forget_requests();
+        const Instance instance = install(pack, choices);
+        CHECK(instance.name == "Quiet Valley");
+        CHECK(instance.minecraft_version == "1.20.1");
+        CHECK(instance.loader == LoaderKind::fabric);
+        CHECK(instance.loader_version == LoaderVersion(ExactLoader{"0.16.9"}));
+        CHECK(tree(instance.id) == Tree{{"mods/lamps.jar", "lamps.jar"},
+                                        {"mods/rain.jar", "rain.jar"},
+                                        {"mods/kept.jar", "kept.jar"},
+                                        {"resourcepacks/stones.zip", "stones.zip"},
+                                        {"config/a.txt", "1"},
+                                        {"saves/Hut/level.dat", "hut"}});
+        CHECK(record(instance.id).complete);
+        CHECK(is_pack_installed(launcher, launcher.instances.get(instance.id)));
+        CHECK(fs::is_empty(launcher.paths.modpack_cache_dir()));
+        const PublishedFile& archive = lamps;  // the archive came with the preflight: only mods were fetched now
+        CHECK(server.requests(archive.url.substr(server.url().size())).size() == 1);
+    }
+}
+
+TEST_CASE_FIXTURE(Packs, "an update keeps what the player did") {
+    const std::string provider = "curseforge";
+    const auto two_versions = [&](const std::string& name) {
+        return content.publish(provider, {.title = name,
+                                          .files = {{.name = name + "-1.jar", .bytes = name + " 1"},
+                                                    {.name = name + "-2.jar", .bytes = name + " 2"}}});
+    };
+    const auto lamps = two_versions("lamps"), rain = two_versions("rain"), wind = two_versions("wind");
+    const PublishedFile old = publish(provider, "old.jar");
+    const PackVersion first = publish_pack(
+        {.provider = provider,
+         .name = "Valley",
+         .files = {lamps.files[0], optional(rain.files[0]), wind.files[0], old},
+         .overrides = {{"options.txt", "jump: space"}, {"config/a", "1"}, {"saves/Hut/level.dat", "hut"}}});
+    const PackVersion second =
+        publish_pack({.provider = provider,
+                      .name = "Valley",
+                      .files = {lamps.files[1], optional(rain.files[1]), wind.files[1]},
+                      .overrides = {{"options.txt", "jump: space"}, {"config/a", "2"}, {"saves/Hut/level.dat", "new"}}},
+                     first.project_id);
+
+    const std::string id = install(first, {.optional = {rain.id + ":" + rain.files[0].version_id}}).id;
+    write(id, "options.txt", "jump: enter");
+    write(id, "config/a", "mine");
+    write(id, "saves/Hut/level.dat", "played");
+    write(id, "mods/own.jar", "own");
+    fs::rename(game(id) / "mods/lamps-1.jar", game(id) / "mods/lamps-1.jar.disabled");
+
+    server.serve(wind.files[1].url.substr(server.url().size()), {.status = 404});
+    update(id, second.version_id);
+    Tree expected = {{"options.txt", "jump: enter"},
+                     {"config/a", "2"},
+                     {"saves/Hut/level.dat", "played"},
+                     {"mods/own.jar", "own"},
+                     {"mods/lamps-2.jar.disabled", "lamps 2"},
+                     {"mods/rain-2.jar", "rain 2"},
+                     {"mods/wind-1.jar", "wind 1"}};
+    CHECK(tree(id) == expected);
+    CHECK(record(id).failed == std::vector<std::string>{"mods/wind-2.jar"});
+    const Instance updated = launcher.instances.get(id);
+    CHECK(updated.pack == PackSource(CurseforgePack{second.project_id, second.version_id}));
+    CHECK(updated.optional_mods == std::vector{rain.id + ":" + rain.files[1].version_id});
+    CHECK_FALSE(is_pack_installed(launcher, updated));
+
+    // The next one mends the rest, and whatever was damaged meanwhile.
+    server.serve(wind.files[1].url.substr(server.url().size()), {.body = "wind 2"});
+    write(id, "mods/rain-2.jar", "damaged");
+    update(id);
+    expected.erase("mods/wind-1.jar");
+    expected["mods/wind-2.jar"] = "wind 2";
+    CHECK(tree(id) == expected);
+    CHECK(is_pack_installed(launcher, launcher.instances.get(id)));
+}
+
+TEST_CASE_FIXTURE(Packs, "an installation that fails or is cancelled leaves no instance") {
+    const PackVersion pack = publish_pack({.provider = "modrinth", .name = "Valley"});
+    std::stop_source stop;
+    const auto cancel = [&](const Instance&) { stop.request_stop(); };
+    CHECK_THROWS_AS(install_modpack(launcher, pack, {}, cancel, progress(), stop.get_token()), base::Cancelled);
+
+    base::replace_file(folder.path() / "no pack.zip", "text");
+    CHECK_THROWS_AS(install_modpack_file(launcher, folder.path() / "no pack.zip", "modrinth", {},
+                                         [](const Instance&) {}, progress(), {}),
+                    ModpackError);
+    CHECK(launcher.instances.list().instances.empty());
+}
+
+TEST_CASE_FIXTURE(Packs, "a pack in a file") {
+    const testing::PackArchive pack{.provider = "modrinth",
+                                    .name = "Valley",
+                                    .loader = "",
+                                    .files = {publish("modrinth", "lamps.jar")},
+                                    .overrides = {{"../escape.txt", "no"}, {"config/a", "1"}}};
+    const fs::path file = folder.path() / "My Pack.mrpack";
+    base::replace_file(file, pack.bytes());
+    for (const std::string name : {"My Pack", "My Pack (2)"}) {
+        const Instance instance =
+            install_modpack_file(launcher, file, "modrinth", {}, [](const Instance&) {}, progress(), {});
+        CHECK(instance.name == name);
+        CHECK(instance.loader == LoaderKind::vanilla);
+        CHECK(tree(instance.id) == Tree{{"mods/lamps.jar", "lamps.jar"}, {"config/a", "1"}});
+    }
+}
