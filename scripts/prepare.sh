@@ -1,7 +1,7 @@
 # What ./run, ./test and ./bench share: the packages they need, and the build. Everything said goes to standard error.
 
 to_build=(g++ cmake ninja-build pkg-config libcurl4-openssl-dev libssl-dev libsodium-dev libsecret-1-dev libarchive-dev
-  zlib1g-dev libicu-dev libfmt-dev nlohmann-json3-dev libtomlplusplus-dev libwebkit2gtk-4.1-dev libdbusmenu-glib-dev
+  zlib1g-dev libsqlite3-dev libicu-dev libfmt-dev nlohmann-json3-dev libtomlplusplus-dev libwebkit2gtk-4.1-dev libdbusmenu-glib-dev
   libbrotli-dev)
 to_run=(libgl1-mesa-dri xdg-utils ca-certificates)
 to_test=(ccache doctest-dev default-jdk-headless webkit2gtk-driver xvfb dbus-daemon openbox xdotool

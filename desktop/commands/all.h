@@ -9,6 +9,7 @@ Commands account_commands();
 Commands app_commands();
 Commands file_commands();
 Commands image_commands();
+Commands import_commands();
 Commands instance_commands();
 Commands modpack_commands();
 Commands settings_commands();

@@ -1,0 +1,169 @@
+#include "Vornick-core/import/importer.h"
+
+#include "Vornick-core/error.h"
+#include "Vornick-core/launcher.h"
+#include "base/cancelled.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+
+namespace Vornick_core::import {
+namespace {
+
+struct Descriptor {
+    Descriptor(const fs::path& path, int flags) : number(open(path.c_str(), flags | O_CLOEXEC, 0666)) {
+        if (number < 0) throw base::FileError(path, {errno, std::generic_category()});
+    }
+    Descriptor(const Descriptor&) = delete;
+    ~Descriptor() { close(number); }
+    const int number;
+};
+
+// On file systems that can share the bytes of two files it takes no time and no space.
+void copy_file(const fs::path& from, const fs::path& to, const std::stop_token& stop) {
+    constexpr std::size_t piece = 64 << 20;
+    const Descriptor source(from, O_RDONLY), target(to, O_WRONLY | O_CREAT | O_TRUNC);
+    struct stat about {};
+    fstat(source.number, &about);
+    for (;;) {
+        if (stop.stop_requested()) throw base::Cancelled();
+        const ssize_t copied = copy_file_range(source.number, nullptr, target.number, nullptr, piece, 0);
+        if (copied == 0) break;
+        if (copied > 0 || errno == EINTR) continue;
+        if (errno != EXDEV && errno != EINVAL && errno != EOPNOTSUPP && errno != ENOSYS)
+            throw base::FileError(to, {errno, std::generic_category()});
+        std::error_code error;  // these two file systems cannot do it by themselves
+        fs::copy_file(from, to, fs::copy_options::overwrite_existing, error);
+        if (error) throw base::FileError(to, error);
+        break;
+    }
+    const timespec times[] = {about.st_atim, about.st_mtim};  // screenshots are sorted by theirs
+    futimens(target.number, times);
+}
+
+struct FolderId {
+    dev_t device;
+    ino_t node;
+    bool operator==(const FolderId&) const = default;
+};
+
+void copy_folder(const fs::path& from, const fs::path& to, std::vector<FolderId>& above, const std::stop_token& stop) {
+    struct stat about {};
+    if (stat(from.c_str(), &about) != 0) throw base::FileError(from, {errno, std::generic_category()});
+    const FolderId id{about.st_dev, about.st_ino};
+    if (std::ranges::count(above, id)) return;
+    above.push_back(id);
+    base::create_folders(to);
+    std::error_code error;
+    fs::directory_iterator entry(from, error);
+    for (const fs::directory_iterator end; !error && entry != end; entry.increment(error)) {
+        const fs::path name = entry->path().filename();
+        if (name == "crash-reports" || name == "logs" || name == ".DS_Store") continue;
+        std::error_code unknown;
+        const fs::file_type type = fs::status(entry->path(), unknown).type();
+        if (type == fs::file_type::directory) copy_folder(entry->path(), to / name, above, stop);
+        else if (type == fs::file_type::regular) copy_file(entry->path(), to / name, stop);
+        // Pipes and links into nothing hold no content.
+    }
+    if (error) throw base::FileError(from, error);
+    above.pop_back();
+}
+
+fs::path game_of(const Candidate& candidate) {
+    if (candidate.source != "prism") return candidate.path;
+    const fs::path hidden = fs::path(candidate.path) / ".minecraft", plain = fs::path(candidate.path) / "minecraft";
+    std::error_code error;
+    return !fs::is_directory(hidden, error) && fs::is_directory(plain, error) ? plain : hidden;
+}
+
+PackSource pack_of(const Candidate& candidate) {
+    if (candidate.pack_provider == "curseforge") return CurseforgePack{*candidate.pack_id, *candidate.pack_version};
+    if (candidate.pack_provider == "modrinth") return ModrinthPack{candidate.pack_id, *candidate.pack_version};
+    return NoPack{};
+}
+
+// The instance folder of this name, which is made when there is none.
+std::string folder_named(Launcher& launcher, const std::string& name) {
+    std::string id;
+    launcher.change_settings([&](LauncherSettings& settings) {
+        auto& folders = settings.instance_folders;
+        const auto known = std::ranges::find(folders.rbegin(), folders.rend(), name, &InstanceFolder::name);
+        if (known != folders.rend()) {
+            id = known->id;
+            return;
+        }
+        std::string slug;
+        for (const char c : name) {
+            const bool plain = (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9');
+            slug += plain ? c : c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : '-';
+        }
+        slug.erase(0, slug.find_first_not_of('-'));
+        slug.erase(slug.find_last_not_of('-') + 1);
+        const std::string first = "f-" + (slug.empty() ? "folder" : slug);
+        id = first;
+        for (int n = 1; std::ranges::count(folders, id, &InstanceFolder::id); ++n) id = first + '-' + std::to_string(n);
+        folders.push_back({.id = id, .name = name});
+    });
+    return id;
+}
+
+Instance import_one(Launcher& launcher, const Candidate& candidate, const std::stop_token& stop) {
+    Instance instance;
+    instance.minecraft_version = candidate.minecraft;
+    instance.loader = parse_loader_kind(candidate.loader);
+    if (candidate.loader_version) instance.loader_version = ExactLoader{*candidate.loader_version};
+    instance.pack = pack_of(candidate);
+    instance.modpack_locked = !std::holds_alternative<NoPack>(instance.pack);
+    if (instance.modpack_locked) instance.pinned_settings = {"open_settings"};
+    instance.icon = candidate.icon;
+    instance.notes = candidate.notes;
+    instance.show_news = instance.show_playercount = false;
+    instance.created_at = base::now();
+
+    return with_io_errors([&] {
+        // Out of sight until it is whole; what is left of it after a kill goes with the next start.
+        base::create_folders(launcher.paths.removed_dir());
+        const base::PrivateFolder staging(launcher.paths.removed_dir());
+        const fs::path source = game_of(candidate), copy = staging.path() / "minecraft";
+        std::error_code error;
+        const bool has_game = fs::is_directory(source, error);
+        if (has_game) copy_game(source, copy, stop);
+        const std::vector<UserItem> items = has_game ? known_content(candidate, source) : std::vector<UserItem>();
+
+        if (candidate.group) instance.folder_id = folder_named(launcher, *candidate.group);
+        instance.name = launcher.instances.unique_name(candidate.name);
+        Instance made = launcher.instances.add(instance);
+        try {
+            if (has_game) fs::rename(copy, launcher.paths.instance_game_dir(made.id));
+            if (!items.empty())
+                base::replace_file(launcher.paths.user_content(made.id), json::to_text(UserContent{items}, true));
+        } catch (const std::exception& failure) {
+            fs::remove_all(launcher.paths.instance_dir(made.id), error);
+            throw IoError(launcher.paths.instance_game_dir(made.id), failure.what());
+        }
+        return made;
+    });
+}
+
+}  // namespace
+
+void copy_game(const fs::path& from, const fs::path& to, const std::stop_token& stop) {
+    std::vector<FolderId> above;
+    copy_folder(from, to, above, stop);
+}
+
+std::vector<Instance> import_external(Launcher& launcher, const Places& places,
+                                      const std::vector<std::string>& selection_keys, const std::stop_token& stop) {
+    const std::vector<Candidate> candidates = scan(places);
+    std::vector<Instance> out;
+    for (const std::string& key : selection_keys) {
+        const auto found = std::ranges::find(candidates, key, &Candidate::selection_key);
+        if (found != candidates.end()) out.push_back(import_one(launcher, *found, stop));
+    }
+    return out;
+}
+
+}  // namespace Vornick_core::import
