@@ -4,6 +4,8 @@
 #include "base/zip.h"
 #include "packwiz/error.h"
 #include "packwiz/format/pack.h"
+#include "packwiz/sync/address.h"
+#include "packwiz/sync/installer.h"
 
 #include <doctest/doctest.h>
 
@@ -141,6 +143,31 @@ TEST_CASE("a signed pack with flavours can be verified and chosen from") {
     CHECK(resolution.flavors_of("mods/sodium.pw.toml") == std::vector<std::string>{"a"});
 
     CHECK(paths(pack_entries({}, {}, {}, {}, UnsupExport{}))[0] == "unsup.toml");
+}
+
+TEST_CASE("a signed pack that was written to a folder installs from there as it was") {
+    const base::PrivateFolder folder(std::filesystem::temp_directory_path());
+    const auto pack = folder.path() / "My 100%25 'Päck'";
+    const UnsupExport unsup{{}, unsup::SignFormat::ed25519, unsup::SigningKey::make()};
+    const std::map<std::string, std::string> odd = {
+        {"mods/a \"b\" #1.jar", "jar"}, {"config/ä/🎮 +&=?.txt", "text"}, {"config/tab\there", ""}};
+    Files others;
+    for (const auto& [path, bytes] : odd) others.push_back({path, bytes});
+    for (const PackFile& file : pack_entries({"Pack", "", "1", "1.21"}, {}, others, {}, unsup)) {
+        base::create_folders((pack / file.path).parent_path());
+        base::replace_file(pack / file.path, std::get<std::string>(file.content));
+    }
+
+    SyncOptions options{.pack_url = local_url(pack / "pack.toml"),
+                        .game_dir = folder.path() / "game",
+                        .manifest_path = folder.path() / "packwiz.json",
+                        .unsup = true,
+                        .public_key = unsup::public_key_text(unsup.key, unsup::SignFormat::ed25519)};
+    CHECK(Installer().sync(options, false, [](const SyncProgress&) {}).manifest.complete);
+    for (const auto& [path, bytes] : odd) CHECK(base::read_file(options.game_dir / path) == bytes);
+
+    options.public_key = unsup::public_key_text(unsup::SigningKey::make(), unsup::SignFormat::ed25519);
+    CHECK_THROWS_AS(Installer().sync(options, true, [](const SyncProgress&) {}), Error);
 }
 
 TEST_CASE("a pack's files become a zip archive") {
