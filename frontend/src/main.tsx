@@ -2,7 +2,9 @@ import './app/begin'
 import { createRoot } from 'react-dom/client'
 import { AppRoot } from './app/AppRoot'
 import { loadTheRest } from './app/later'
+import { applyAccent } from './theme/accent'
 import './theme/theme.css'
+import { applyLook, lastLook } from './theme/themes'
 
 // Only text fields have a menu of the browser's own.
 addEventListener('contextmenu', event => {
@@ -10,5 +12,8 @@ addEventListener('contextmenu', event => {
   if (!field) event.preventDefault()
 })
 
+const look = lastLook()
+applyLook(look)() // without following the desktop: the settings may say something else
+applyAccent(look.accent)
 createRoot(document.getElementById('root')!).render(<AppRoot />)
 setTimeout(loadTheRest, 1500)

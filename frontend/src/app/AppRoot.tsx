@@ -7,7 +7,7 @@ import { flushSettings, useSettings } from '../state/settings'
 import { removeToast, upsertProgressToast } from '../state/toasts'
 import { leaveView, openInstanceSettings, showView, useUi } from '../state/ui'
 import { applyAccent } from '../theme/accent'
-import { applyLook } from '../theme/themes'
+import { applyLook, rememberLook } from '../theme/themes'
 import { ErrorBanner } from '../ui/ErrorBanner'
 import { cacheImages } from '../ui/images'
 import { addToStack, escapeLayer } from '../ui/layers'
@@ -134,8 +134,14 @@ function useLook() {
   const reduceMotion = settings?.reduce_motion ?? false
   const highContrast = settings?.high_contrast ?? false
   const accent = settings?.accent_color
-  useEffect(() => applyLook({ theme, reduceMotion, highContrast }), [theme, reduceMotion, highContrast])
-  useEffect(() => applyAccent(accent), [accent])
+  const loaded = settings !== null
+  useEffect(() => {
+    if (!loaded) return // the last start's look shows: see main.tsx
+    const look = { theme, reduceMotion, highContrast, accent }
+    rememberLook(look)
+    applyAccent(accent)
+    return applyLook(look)
+  }, [loaded, theme, reduceMotion, highContrast, accent])
 }
 
 /** Keeps copies of the instances' pictures, for when their sources are gone. */

@@ -32,6 +32,27 @@ export interface Look {
   theme: string
   reduceMotion: boolean
   highContrast: boolean
+  accent?: string | null | undefined
+}
+
+const memory = 'vornick.look'
+
+/** Keeps the look for the next start, which shows it before it has read the settings. */
+export function rememberLook(look: Look) {
+  try {
+    localStorage.setItem(memory, JSON.stringify(look))
+  } catch {
+    // The next start then begins in the usual colours.
+  }
+}
+
+export function lastLook(): Look {
+  const usual = { theme: 'ambrel-grey', reduceMotion: false, highContrast: false }
+  try {
+    return { ...usual, ...(JSON.parse(localStorage.getItem(memory) ?? '{}') as Partial<Look>) }
+  } catch {
+    return usual
+  }
 }
 
 /** Returns the function that stops following the system's preference. */
