@@ -16,7 +16,8 @@ http::Response send(Line& line, const Access& access, const std::string& address
     }
     http::Response reply;
     try {
-        http::retry({.attempts = wanted.important ? 4 : 1}, access.stop, [&] {
+        const bool patient = wanted.important && access.urgency == Urgency::waiting;
+        http::retry({.attempts = patient ? 4 : 1}, access.stop, [&] {
             reply = line.send(asked, access.urgency, access.stop);
             if (reply.status >= 500) throw http::Refused(reply.status);
         });

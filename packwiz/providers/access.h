@@ -26,7 +26,7 @@ struct ApiRequest {
     std::string path;  // below the service's address
     std::vector<http::Header> query = {};
     std::string json = {};   // with it, a POST
-    bool important = false;  // tried again when it may have failed only for the moment
+    bool important = false;  // tried again when it may have failed only for the moment, unless in the background
 };
 http::Response send(Line&, const Access&, const std::string& address, const ApiRequest&);  // throws NetworkError
 
