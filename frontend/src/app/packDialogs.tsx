@@ -5,7 +5,7 @@ import { call, errorText } from '../native/transport'
 import { findInstance, refreshInstances, selectInstance } from '../state/instances'
 import { installPack, launchInstance, useOperations } from '../state/operations'
 import { launchWithFlavors, needsFlavors, updatePack } from '../state/packs'
-import { patchSettings, useSettings } from '../state/settings'
+import { patchSettings, receiveSettings, useSettings } from '../state/settings'
 import { closeDialog, openDialog, showError, showView } from '../state/ui'
 import { useNative } from '../state/useNative'
 import { later } from './later'
@@ -32,6 +32,9 @@ function useDownloadFolders() {
   }
 }
 
+/** An import makes instances, and folders for them; some of them also where it fails. */
+const reloadAll = () => Promise.all([refreshInstances(), call('get_settings').then(receiveSettings)]).catch(report)
+
 type AddInstanceStart = Pick<AddInstanceDialogProps, 'startTab' | 'importOnly' | 'share' | 'file'>
 
 /** Opens the dialog, or gives the open one something else to start from. */
@@ -52,7 +55,7 @@ function AddInstance(start: AddInstanceStart) {
   const created = async ({ id }: Instance) => {
     const awaited = open.current // who has closed the dialog meanwhile is busy with something else
     if (awaited) closeAddInstance()
-    await refreshInstances().catch(report)
+    await reloadAll()
     if (awaited) showInstance(id)
   }
   return (
@@ -77,6 +80,7 @@ function AddInstance(start: AddInstanceStart) {
         })
       }
       onCreated={created}
+      onImportFailed={() => void reloadAll()}
       onClose={closeAddInstance}
       onError={showError}
     />

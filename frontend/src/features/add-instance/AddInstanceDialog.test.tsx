@@ -29,6 +29,7 @@ function open(props: Partial<AddInstanceDialogProps> = {}) {
   return showPage(
     <AddInstanceDialog
       installing={false}
+      onImportFailed={() => {}}
       featured={{ packs: [], enabled: true, onOpen: () => {} }}
       downloadFolders={['/downloads']}
       onDownloadFoldersChange={() => {}}

@@ -25,6 +25,8 @@ export interface AddInstanceDialogProps extends FlowActions, DownloadFolders {
   share?: PackwizShare | null
   /** A pack file that was dropped elsewhere. */
   file?: PackFile | null
+  /** Some of the instances may have been made. */
+  onImportFailed: () => void
   /** A modpack is being installed, also one of an earlier dialog. */
   installing: boolean
   featured: Featured
@@ -102,7 +104,7 @@ interface StartProps extends AddInstanceDialogProps {
 }
 
 /** What a pack or an instance is chosen with. */
-function Start({ tab, share, busy, send, featured, onCreated, onError, onClose }: StartProps) {
+function Start({ tab, share, busy, send, featured, onCreated, onImportFailed, onError, onClose }: StartProps) {
   const upload = async () => {
     try {
       const path = await pickModpackFile()
@@ -113,7 +115,7 @@ function Start({ tab, share, busy, send, featured, onCreated, onError, onClose }
   }
   if (share) return <SharedPack share={share} busy={busy} onInstall={request => send({ type: 'request', request })} onCancel={onClose} />
   if (tab === 'custom') return <CustomTab onCreated={onCreated} onError={onError} />
-  if (tab === 'import') return <ImportTab onCreated={onCreated} onError={onError} />
+  if (tab === 'import') return <ImportTab onCreated={onCreated} onFailed={onImportFailed} onError={onError} />
   if (tab === 'packwiz')
     return (
       <PackwizTab

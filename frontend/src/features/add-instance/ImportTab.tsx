@@ -13,6 +13,7 @@ import { InstanceIcon } from '../../ui/images'
 
 interface Props {
   onCreated: (instance: Instance) => void
+  onFailed: () => void
   onError: (text: string) => void
 }
 
@@ -20,7 +21,7 @@ const keyOf = ({ source, key }: ImportCandidate) => `${source}:${key}`
 const sources: Record<string, string> = { prism: 'Prism Launcher', modrinth: 'Modrinth App' }
 
 /** Instances that other launchers keep on this machine. */
-export function ImportTab({ onCreated, onError }: Props) {
+export function ImportTab({ onCreated, onFailed, onError }: Props) {
   const t = useTranslate()
   const scan = useNative('importable', () => call('scan_importable'))
   const [selected, setSelected] = useState<string[]>([])
@@ -36,6 +37,7 @@ export function ImportTab({ onCreated, onError }: Props) {
       const last = (await call('import_external', { keys: chosen })).at(-1)
       if (last) return onCreated(last)
     } catch (error) {
+      onFailed()
       onError(errorText(error))
     }
     setBusy(false)
