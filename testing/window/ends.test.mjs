@@ -15,11 +15,11 @@ test('the text of a focused field is saved when the session ends', async (t) => 
   const files = { 'VornickLauncher/settings.json': JSON.stringify({ close_to_tray: true }) }
   const desktop = await startDesktop(t, { files })
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP']) {
-    const app = await startLauncher(t, { desktop, args: ['go', 'settings'] })
+    const app = await startLauncher(t, { desktop })
+    await app.click('nav button', 'Settings')
     await until('the field', () =>
       app.inPage(() => {
-        const named = (input) => document.getElementById(input.getAttribute('aria-labelledby')) ?? input.labels[0]
-        const field = [...document.querySelectorAll('input')].find((input) => named(input)?.textContent === 'Post-exit command')
+        const field = document.querySelector('input[aria-label="Post-exit command"]')
         field?.focus()
         field?.select()
         return Boolean(field)

@@ -71,6 +71,13 @@ test('the page loads its own files and images from the launcher folders, nothing
   assert.equal(await load(local('VornickLauncher/settings.json')), null)
   assert.equal(await load(local('other.png')), null)
   assert.equal(await load(local('VornickLauncher/instances/..%2f..%2fother.png')), null)
+  const inData = (name) => path.join(app.data, name)
+  fs.symlinkSync(path.join(app.env.XDG_DATA_HOME, 'other.png'), inData('instances/a/link.png'))
+  fs.mkdirSync(inData('elsewhere'))
+  fs.renameSync(inData('image-cache/a b.img'), inData('elsewhere/icon.png'))
+  fs.symlinkSync(inData('elsewhere'), inData('instances/moved')) // as a player may move an instance to another disk
+  assert.equal(await load(local('VornickLauncher/instances/a/link.png')), null)
+  assert.equal(await load(local('VornickLauncher/instances/moved/icon.png')), 'image/png')
   assert.equal(await load('/index.html'), 'text/html')
   assert.equal(await load('/missing'), null)
   assert.equal(await load('https://example.org/'), null)

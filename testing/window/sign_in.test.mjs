@@ -21,7 +21,8 @@ test('a player signs in, with the code typed by the launcher', async (t) => {
   await app.waitFor('button', 'PlayerOne')
 
   const cookies = path.join(app.env.XDG_CACHE_HOME, 'org.vornick.Launcher/ms-login-webview')
-  assert.ok(fs.existsSync(cookies))
+  const mode = (file) => (fs.statSync(file).mode & 0o777).toString(8)
+  assert.deepEqual([mode(cookies), mode(path.join(cookies, 'cookies'))], ['700', '600'])
   await app.call('clear_ms_login_cookies')
   assert.ok(!fs.existsSync(cookies))
 })
