@@ -57,13 +57,15 @@ Object<SecretRetrievable> find_item() {
 }
 
 bool can_store_now() {
-    const Object<SecretCollection> keyring(limited(for_an_answer,
-                                                   [](GCancellable* cancellable, GError** error) {
-                                                       return secret_collection_for_alias_sync(
-                                                           nullptr, SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE,
-                                                           cancellable, error);
-                                                   }),
-                                           g_object_unref);
+    const auto get_service = [](GCancellable* cancellable, GError** error) {
+        return secret_service_get_sync(SECRET_SERVICE_NONE, cancellable, error);
+    };
+    const Object<SecretService> service(limited(for_an_answer, get_service), g_object_unref);
+    const auto get_keyring = [&](GCancellable* cancellable, GError** error) {
+        return secret_collection_for_alias_sync(service.get(), SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE,
+                                                cancellable, error);
+    };
+    const Object<SecretCollection> keyring(limited(for_an_answer, get_keyring), g_object_unref);
     return keyring && !secret_collection_get_locked(keyring.get());
 }
 
