@@ -44,7 +44,7 @@ async function measure(desktop, program, what) {
     await sleep(idle)
     result = memory(child.pid)
   }
-  process.kill(-child.pid)
+  process.kill(-child.pid, 'SIGKILL') // it would take its time to save
   await once(child, 'exit')
   return result
 }

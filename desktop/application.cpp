@@ -7,6 +7,7 @@
 #include "base/services.h"
 #include "desktop/app_state.h"
 #include "desktop/desktop_entry.h"
+#include "desktop/end_signals.h"
 #include "desktop/launch.h"
 #include "desktop/window/main_thread.h"
 #include "desktop/window/page_files.h"
@@ -17,7 +18,6 @@
 #include <cerrno>
 #include <chrono>
 #include <clocale>
-#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <optional>
@@ -175,6 +175,15 @@ gboolean end_on_signal(gpointer) {
     return G_SOURCE_CONTINUE;
 }
 
+void heed_end_signals() {
+    for (const int signal : {SIGTERM, SIGINT, SIGHUP}) g_unix_signal_add(signal, end_on_signal, nullptr);
+    std::thread([] {
+        block_end_signals(false);  // as they are after a restart
+        for (;;) ::pause();        // the one thread that they reach
+    }).detach();
+    block_end_signals(true);
+}
+
 // GTK ends the process by itself when there is no display; this says why, with the code of a failed start.
 void (*gtk_startup)(GApplication*);
 void startup(GApplication* application) {
@@ -193,6 +202,7 @@ void ensure_utf8() {
 }  // namespace
 
 int run(int argc, char** argv) {
+    heed_end_signals();
     program = fs::read_symlink("/proc/self/exe");
     ensure_utf8();  // GTK takes the locale from the environment
     bool automation = std::find(argv, argv + argc, std::string_view("--automation")) != argv + argc;
@@ -201,7 +211,6 @@ int run(int argc, char** argv) {
     GApplicationClass* functions = G_APPLICATION_GET_CLASS(application);
     gtk_startup = std::exchange(functions->startup, startup);
     g_signal_connect(application, "command-line", G_CALLBACK(command_line), &automation);
-    for (const int signal : {SIGTERM, SIGINT, SIGHUP}) g_unix_signal_add(signal, end_on_signal, nullptr);
     const int code = g_application_run(G_APPLICATION(application), argc, argv);
     if (launcher) launcher->end();
     if (!restarts) return code;

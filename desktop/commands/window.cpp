@@ -2,6 +2,7 @@
 
 #include "desktop/calls/window.h"
 #include "desktop/commands/all.h"
+#include "desktop/end_signals.h"
 
 #include <stdexcept>
 
@@ -57,8 +58,10 @@ void open_url(Window& window, const call::OpenUrl& args) {
     g_autoptr(GError) error = nullptr;
     g_autoptr(GdkAppLaunchContext) context =
         gdk_display_get_app_launch_context(gtk_widget_get_display(GTK_WIDGET(window.gtk())));
-    if (!g_app_info_launch_default_for_uri(args.url.c_str(), G_APP_LAUNCH_CONTEXT(context), &error))
-        throw std::runtime_error(error->message);
+    block_end_signals(false);  // the other program is to heed them
+    const bool opened = g_app_info_launch_default_for_uri(args.url.c_str(), G_APP_LAUNCH_CONTEXT(context), &error);
+    block_end_signals(true);
+    if (!opened) throw std::runtime_error(error->message);
 }
 
 }  // namespace

@@ -11,6 +11,11 @@ const processOf = async (app) => {
   return Number((await app.run('gdbus', ['call', '--session', ...bus, ...method])).out.match(/uint32 (\d+)/)[1])
 }
 
+const tree = (id) => {
+  const children = (task) => fs.readFileSync(`/proc/${id}/task/${task}/children`, 'utf8').split(' ').filter(Boolean)
+  return [id, ...fs.readdirSync(`/proc/${id}/task`).flatMap(children).map(Number).flatMap(tree)]
+}
+
 test('the text of a focused field is saved when the session ends', async (t) => {
   const files = { 'VornickLauncher/settings.json': JSON.stringify({ close_to_tray: true }) }
   const desktop = await startDesktop(t, { files })
@@ -27,7 +32,7 @@ test('the text of a focused field is saved when the session ends', async (t) => 
     )
     for (const key of signal) await app.press(key)
     const launcher = await processOf(app)
-    process.kill(launcher, signal)
+    for (const id of tree(launcher)) process.kill(id, signal) // a session ends all of them at once
     await until('its end', () => !fs.existsSync(`/proc/${launcher}/exe`))
     assert.equal(JSON.parse(fs.readFileSync(path.join(app.data, 'settings.json'))).post_exit_command, signal)
   }
