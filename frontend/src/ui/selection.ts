@@ -14,23 +14,26 @@ const none: ReadonlySet<string> = new Set()
 
 /** The chosen ones of the items with these keys, given in the order in which they show. */
 export function useSelection(keys: readonly string[]): Selection {
-  const [{ stored, anchor }, set] = useState({ stored: none, anchor: '' })
+  const [{ stored }, change] = useState({ stored: none, anchor: '' })
   return useMemo(() => {
-    const chosen = stored.size === 0 ? none : new Set(keys.filter(key => stored.has(key)))
+    const shown = (stored: ReadonlySet<string>) => (stored.size === 0 ? none : new Set(keys.filter(key => stored.has(key))))
     return {
-      chosen,
-      toggle(key) {
-        const next = new Set(chosen)
-        if (!next.delete(key)) next.add(key)
-        set({ stored: next, anchor: key })
-      },
-      extendTo(key) {
-        const [to, from] = [keys.indexOf(key), keys.indexOf(anchor)]
-        const range = keys.slice(Math.min(to, from < 0 ? to : from), Math.max(to, from) + 1)
-        set({ stored: new Set([...chosen, ...range]), anchor: from < 0 ? key : anchor })
-      },
-      all: () => set({ stored: new Set(keys), anchor }),
-      clear: () => set({ stored: none, anchor: '' }),
+      chosen: shown(stored),
+      toggle: key =>
+        change(({ stored }) => {
+          const next = new Set(shown(stored))
+          if (!next.delete(key)) next.add(key)
+          return { stored: next, anchor: key }
+        }),
+      extendTo: key =>
+        change(({ stored, anchor }) => {
+          const to = keys.indexOf(key)
+          const from = keys.includes(anchor) ? keys.indexOf(anchor) : to
+          const range = keys.slice(Math.min(from, to), Math.max(from, to) + 1)
+          return { stored: new Set([...shown(stored), ...range]), anchor: keys[from] ?? '' }
+        }),
+      all: () => change(({ anchor }) => ({ stored: new Set(keys), anchor })),
+      clear: () => change({ stored: none, anchor: '' }),
     }
-  }, [keys, stored, anchor])
+  }, [keys, stored])
 }
