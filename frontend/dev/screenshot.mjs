@@ -30,7 +30,10 @@ const button = label => {
   const other = named.reduce((all, one) => all.or(one))
   return controls.filter({ hasText: label }).or(controls.and(other)).or(page.getByAltText(label)).last()
 }
-const settle = () => page.waitForTimeout(450) // animations
+async function settle() {
+  await page.waitForFunction(() => document.querySelector('main').innerText !== '') // a view's code comes when it shows
+  await page.waitForTimeout(450) // animations
+}
 
 try {
   await page.goto(`${server.resolvedUrls.local[0]}${query.has('gallery') ? 'dev/gallery.html' : ''}?${query}`, { timeout: 60_000 })

@@ -67,11 +67,10 @@ export function SectionCard({ title, icon, onReset, resetTitle, children }: Card
   )
 }
 
-/** Deals its children to the left and the right column in turn. */
+/** Deals its children to the left and the right column in turn. A missing one keeps its turn: when it comes, nothing moves. */
 export function TwoColumnLayout({ children }: { children: ReactNode }) {
-  const cards = Children.toArray(children)
   const column = (side: number) => (
-    <div className="flex min-w-0 flex-col gap-4">{cards.filter((_, index) => index % 2 === side)}</div>
+    <div className="flex min-w-0 flex-col gap-4">{Children.map(children, (card, index) => index % 2 === side && card)}</div>
   )
   return (
     <div className="grid grid-cols-2 items-start gap-4">
