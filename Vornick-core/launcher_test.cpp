@@ -3,6 +3,7 @@
 #include "Vornick-core/error.h"
 #include "base/file.h"
 #include "base/secrets.h"
+#include "base/services.h"
 
 #include <doctest/doctest.h>
 
@@ -165,11 +166,14 @@ TEST_CASE("a credential that cannot be read here stays until the user sets anoth
 }
 
 TEST_CASE("without a key of the user's own the deployment's serves") {
+    const std::string before = base::services_document();
+    base::use_services(R"({"curseforge-key":"deployed"})");
     Core core;
     for (const char* settings : {"{}", "{", R"({"curseforge_api_key":"  "})"}) {
         core.write(settings);
-        CHECK(core.launcher.cf_key() == "");
+        CHECK(core.launcher.cf_key() == "deployed");
     }
+    base::use_services(before);
 }
 
 TEST_CASE("a token for this run reaches every thread but no file") {

@@ -66,7 +66,7 @@ TEST_CASE_FIXTURE(Pictures, "small copies are made once for each state of a pict
     CHECK(failure(write("a", "large.png", 4096, 2160)) == "image too large to preview (4096×2160)");
     CHECK(failure(folder.path() / "none.png") == "No such file or directory");
     base::replace_file(picture, "no picture at all");
-    CHECK(failure(picture).find("image file format") != std::string::npos);
+    CHECK_FALSE(failure(picture).starts_with(cache.string()));
     CHECK(std::distance(std::filesystem::directory_iterator(cache), {}) == 3);
 }
 

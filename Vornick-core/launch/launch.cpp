@@ -85,7 +85,7 @@ StartedGame launch_instance(Launcher& launcher, const std::string& instance_id,
     progress({instance.id, LaunchStage::launching, "Starting Minecraft"});
     base::throw_if_cancelled(stop);
     const base::Instant now = base::now();
-    StartedGame started{start(command_line(instance, settings, game, quick_play)), now};
+    StartedGame started{start(command_line(instance, settings, game, quick_play)), now, player};
     progress({instance.id, LaunchStage::running, "Minecraft is running"});
     return started;
 }

@@ -5,6 +5,7 @@
 #include "Vornick-core/launcher.h"
 #include "base/process.h"
 #include "base/time.h"
+#include "tillvane/moj/installer.h"
 
 #include <optional>
 #include <stop_token>
@@ -15,6 +16,7 @@ namespace Vornick_core {
 struct StartedGame {
     base::Process process;
     base::Instant at;  // earlier than anything that the game has written
+    tillvane::moj::Player player;
 };
 
 // Chooses the player, installs what is missing and starts the game, whose output goes to "game_output.log" in its

@@ -1,6 +1,7 @@
 #include "Vornick-core/launch/play.h"
 
 #include "Vornick-core/launch/launch.h"
+#include "Vornick-core/servers/play_report.h"
 #include "base/cancelled.h"
 
 #include <chrono>
@@ -101,7 +102,9 @@ std::optional<int> play(Launcher& launcher, const std::string& id, const std::op
     return and_after(settings, play, [&] {
         run_first_command(settings.pre_launch_command, play.cancel);
         StartedGame game = launch_instance(launcher, id, quick_play, play.on_progress, play.cancel);
-        play.on_started(change_instance(launcher, id, [&](Instance& i) { i.last_played = game.at; }));
+        const Instance instance = change_instance(launcher, id, [&](Instance& i) { i.last_played = game.at; });
+        play.on_started(instance);
+        const std::jthread report = modrinth_plays::report_modrinth_server_play(instance, game.player);
         return follow(launcher, id, game.process, settings.record_playtime, play);
     });
 }

@@ -60,25 +60,32 @@ bool post(const std::string& url, const T& record, const std::stop_token& stop) 
         .ok();
 }
 
-}  // namespace
-
-std::string reported_server(const std::string& instance_id) {
+// The server's project at Modrinth; empty when plays of the instance are not reported.
+std::string reported_server(const Instance& instance) {
+    if (!instance.featured) return {};
     for (const FeaturedPack& pack : featured_packs()) {
-        if (pack.id != instance_id) continue;
+        if (pack.id != instance.id) continue;
         const std::string id = pack.modrinth_server_id.value_or("");
         return id == placeholder ? "" : std::string(base::trim(id));
     }
     return {};
 }
 
-void report_server_play(const std::string& access_token, const std::string& uuid, const std::string& username,
-                        const std::string& project_id, std::stop_token stop) {
+}  // namespace
+
+std::jthread report_modrinth_server_play(const Instance& instance, const tillvane::moj::Player& player) {
+    const std::string project_id = reported_server(instance);
+    if (project_id.empty() || player.user_type != "msa") return {};
+    return std::jthread([=](std::stop_token stop) { report_server_play(player, project_id, stop); });
+}
+
+void report_server_play(const tillvane::moj::Player& player, const std::string& project_id, std::stop_token stop) {
     const std::string server_id = without_hyphens(base::random_uuid());
     try {
         if (post(base::service("session") + "/session/minecraft/join",
-                 Join{access_token, without_hyphens(uuid), server_id}, stop))
+                 Join{player.access_token, without_hyphens(player.uuid), server_id}, stop))
             post(base::service("modrinth-root") + "/analytics/minecraft-server-play",
-                 Play{project_id, username, server_id}, stop);
+                 Play{project_id, player.name, server_id}, stop);
     } catch (const http::Error&) {
     } catch (const base::Cancelled&) {}
 }

@@ -1,16 +1,20 @@
 // Tells Modrinth that somebody plays a featured pack, for the statistics of the server it belongs to.
 #pragma once
 
+#include "Vornick-core/instance.h"
+#include "tillvane/moj/installer.h"
+
 #include <stop_token>
 #include <string>
+#include <thread>
 
 namespace Vornick_core::modrinth_plays {
 
-// The server's project at Modrinth; empty when plays of the instance are not reported.
-std::string reported_server(const std::string& instance_id);
+// Reports on a thread of its own, which does nothing unless the instance stands for a featured pack with a server at
+// Modrinth and the player has signed in with Microsoft. Ending the thread ends the report.
+std::jthread report_modrinth_server_play(const Instance&, const tillvane::moj::Player&);
 
 // Proves to the session server that the player is who they say, then reports. Every failure ends it silently.
-void report_server_play(const std::string& access_token, const std::string& uuid, const std::string& username,
-                        const std::string& project_id, std::stop_token = {});
+void report_server_play(const tillvane::moj::Player&, const std::string& project_id, std::stop_token = {});
 
 }  // namespace Vornick_core::modrinth_plays

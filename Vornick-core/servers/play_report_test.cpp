@@ -9,11 +9,14 @@
 
 using namespace Vornick_core::modrinth_plays;
 
+static const tillvane::moj::Player player{
+    .uuid = "0000-11-22", .name = "Alex", .access_token = "token", .user_type = "msa"};
+
 TEST_CASE("a play is reported once the session server knows the player") {
     const std::string before = base::services_document();
     testing::StandIn server;
     base::use_services(server.services());
-    const auto report = [] { report_server_play("token", "0000-11-22", "Alex", "SERVER"); };
+    const auto report = [] { report_server_play(player, "SERVER"); };
 
     server.serve("/session/session/minecraft/join", {.status = 403});
     report();
@@ -34,16 +37,25 @@ TEST_CASE("a play is reported once the session server knows the player") {
     base::use_services(before);
 }
 
-TEST_CASE("only featured packs with a server at Modrinth are reported") {
+TEST_CASE("only plays of featured packs with a server at Modrinth are reported, and only of known players") {
     const std::string before = base::services_document();
-    const auto server_of = [](const std::string& id) {
-        base::use_services(R"({"featured":[{"id":"guild","name":"","pack_url":"","mc_version":"","loader":"",)"
-                           R"("loader_version":"","modrinth_server_id":")" +
-                           id + R"("}]})");
-        return reported_server("guild");
+    const auto reports = [](const std::string& server_id, const Vornick_core::Instance& instance,
+                            const tillvane::moj::Player& by = player) {
+        testing::StandIn server;
+        server.serve("*", {});
+        base::use_services(R"({"session":")" + server.url() + R"(","modrinth-root":")" + server.url() +
+                           R"(","code-page":"","featured":[{"id":"guild","name":"","pack_url":"","mc_version":"",)"
+                           R"("loader":"","loader_version":"","modrinth_server_id":")" +
+                           server_id + R"("}]})");
+        if (std::jthread report = report_modrinth_server_play(instance, by); report.joinable()) report.join();
+        return !server.requests().empty();
     };
-    CHECK(server_of(" AbCd ") == "AbCd");
-    CHECK(server_of("REPLACE_WITH_MODRINTH_SERVER_PROJECT_ID") == "");
-    CHECK(reported_server("other") == "");
+    const Vornick_core::Instance guild{.id = "guild", .featured = true};
+    CHECK(reports(" AbCd ", guild));
+    CHECK_FALSE(reports("", guild));
+    CHECK_FALSE(reports("REPLACE_WITH_MODRINTH_SERVER_PROJECT_ID", guild));
+    CHECK_FALSE(reports("AbCd", {.id = "guild"}));
+    CHECK_FALSE(reports("AbCd", {.id = "other", .featured = true}));
+    CHECK_FALSE(reports("AbCd", guild, {.uuid = "0", .name = "Alex"}));
     base::use_services(before);
 }

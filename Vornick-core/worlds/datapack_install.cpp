@@ -1,40 +1,26 @@
 #include "Vornick-core/worlds/datapack_install.h"
 
+#include "Vornick-core/packs/fit.h"
 #include "Vornick-core/record_file.h"
 #include "Vornick-core/worlds/datapacks.h"
 #include "Vornick-core/worlds/worlds.h"
-#include "base/download.h"
-#include "packwiz/hash.h"
+#include "packwiz/providers/fetch.h"
 #include "packwiz/providers/provider.h"
-#include "packwiz/request.h"
 
 namespace Vornick_core::saves {
 namespace {
 
 using packwiz::ResolvedVersion;
 
-ResolvedVersion choose_version(packwiz::Provider& provider, const std::string& source, const std::string& project_id,
-                               const std::optional<std::string>& version_id, const std::string& game_version) {
+ResolvedVersion choose_version(packwiz::Provider& provider, const std::string& project_id,
+                               const std::optional<std::string>& version_id, const Fit& fit) {
     if (version_id) {
         if (auto version = provider.resolve_version({project_id, *version_id})) return *std::move(version);
     } else {
-        // Modrinth tells datapacks from the mods of the same project by a loader of that name.
-        const auto loader = source == "curseforge" ? std::nullopt : std::optional<std::string>("datapack");
-        auto versions = provider.list_versions(project_id, game_version, loader);
+        auto versions = provider.list_versions(project_id, fit.game_version, fit.loader);
         if (!versions.empty()) return std::move(versions.front());
     }
-    throw ModpackError("No datapack version for Minecraft " + game_version);
-}
-
-// In place once its digest is right.
-void fetch(const ResolvedVersion& version, const fs::path& target, const std::string& curseforge_key,
-           std::stop_token stop) {
-    const std::string expected = version.sha512.value_or("").empty() ? version.sha1.value_or("") : *version.sha512;
-    const auto kind = expected.size() == 128 ? base::DigestKind::sha512 : base::DigestKind::sha1;
-    auto [digest, file] = http::download(packwiz::request(version.url, curseforge_key), target, kind, {}, stop);
-    if (!expected.empty() && !packwiz::same_digest(digest, expected))
-        throw ModpackError("Downloaded file failed hash verification");
-    file.commit(base::Flush::yes);
+    throw ModpackError("No datapack version for Minecraft " + fit.game_version);
 }
 
 // Of the same project: whatever form its file has.
@@ -57,19 +43,21 @@ std::string install_datapack(const Launcher& launcher, const std::string& instan
                    index = launcher.paths.datapacks_index(instance_id);
     TrackedDatapack installed{.source = source, .project_id = project_id};
     const auto provider = launcher.provider(source, packwiz::Urgency::waiting, stop);
-    try {
-        const ResolvedVersion version = choose_version(*provider, source, project_id, version_id,
-                                                       launcher.instances.get(instance_id).minecraft_version);
-        if (!valid_world_folder(version.filename)) throw ModpackError("invalid datapack name");
-        if (version.manual_only)
-            throw ModpackError("the author of " + version.filename + " lets it be downloaded from its own page only");
-        with_io_errors(
-            [&] { fetch(version, datapacks_dir(saves, world) / version.filename, launcher.cf_key(), stop); });
-        installed.version_id = version.version_id;
-        installed.filename = version.filename;
-    } catch (const packwiz::Error& error) { throw ModpackError(error.what()); } catch (const http::Error& error) {
-        throw ModpackError(error.what());
-    }
+    with_io_errors([&] {
+        with_modpack_errors([&] {
+            const ResolvedVersion version =
+                choose_version(*provider, project_id, version_id, fit_for(launcher, instance_id, "datapack"));
+            if (!valid_world_folder(version.filename)) throw ModpackError("invalid datapack name");
+            const fs::path target = datapacks_dir(saves, world) / version.filename;
+            try {
+                packwiz::fetch_file(version, target, launcher.cf_key(), stop).commit(base::Flush::yes);
+            } catch (const packwiz::CorruptDownload&) {
+                throw ModpackError("Downloaded file failed hash verification");
+            }
+            installed.version_id = version.version_id;
+            installed.filename = version.filename;
+        });
+    });
 
     // It is there: what fails from here on costs only what the list says of it.
     for (const TrackedDatapack& one : load_record<DatapackIndex>(index).worlds[world])

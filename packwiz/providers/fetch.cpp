@@ -1,6 +1,5 @@
 #include "packwiz/providers/fetch.h"
 
-#include "packwiz/error.h"
 #include "packwiz/hash.h"
 #include "packwiz/request.h"
 
@@ -28,7 +27,7 @@ base::PendingFile fetch_file(const ResolvedVersion& version, const base::fs::pat
     const auto [kind, digest] = expected(version);
     try {
         auto got = http::download(request(version.url, curseforge_key), target, kind, {}, stop, on_bytes);
-        if (!digest.empty() && !same_digest(digest, got.digest)) throw Error("hash mismatch (corrupt download)");
+        if (!digest.empty() && !same_digest(digest, got.digest)) throw CorruptDownload();
         return std::move(got.file);
     } catch (const http::Error& error) { throw NetworkError("download -> " + std::string(error.what())); }
 }
