@@ -1,6 +1,7 @@
 #include "Vornick-core/packs/packwiz_instance.h"
 
 #include "Vornick-core/error.h"
+#include "Vornick-core/packs/export_config.h"
 #include "Vornick-core/packs/packwiz_pack.h"
 #include "base/text.h"
 #include "packwiz/sync/address.h"
@@ -38,24 +39,24 @@ void complete(Instance& instance, const SharePackParams& params) {
     if (instance.extra_jvm_args.empty()) instance.extra_jvm_args = params.jvm_args;
 }
 
-struct SharedConfig {
-    SharePackParams params;
-
-    static json::Fields json_fields() {
-        static constexpr json::Field fields[] = {json::optional<&SharedConfig::params>("params")};
-        return {"SharedConfigFile", fields};
-    }
-};
-
-SharePackParams shared_params(const packwiz::Installer& installer, const std::string& url,
-                              const std::stop_token& stop) {
-    if (!url.starts_with("http")) return {};
+// What lies beside a shared pack.
+std::optional<SharedConfigFile> shared_config(const packwiz::Installer& installer, const std::string& url,
+                                              const std::stop_token& stop) {
+    if (!url.starts_with("http")) return std::nullopt;
     try {
         const std::string text = installer.get(packwiz::base_url(url) + "Vornick.share.json", stop);
-        return json::from_text<SharedConfig>(text).params;
+        return json::from_text<SharedConfigFile>(text);
     } catch (const packwiz::Error&) {
     } catch (const json::Error&) {}
-    return {};  // most packs have none
+    return std::nullopt;  // most packs have none
+}
+
+void keep_export_config(const Paths& paths, const std::string& instance_id, ExportConfig config) {
+    config.id.clear();
+    config.created_at = 0;
+    try {
+        save_export_config(paths, instance_id, std::move(config));
+    } catch (const CoreError&) {}  // a convenience for those who export the pack again
 }
 
 }  // namespace
@@ -75,12 +76,14 @@ Instance create_packwiz_instance(Launcher& launcher, const NewPackwizInstance& w
     instance.pinned_settings = {"open_settings"};
     instance.created_at = base::now();
     apply(wanted.meta, instance);
-    complete(instance, shared_params(installer, wanted.url, stop));
+    const std::optional<SharedConfigFile> shared = shared_config(installer, wanted.url, stop);
+    if (shared) complete(instance, shared->params);
     instance.show_news = instance.news_url.has_value();
     instance.show_playercount = instance.playercount_url.has_value();
     if (!instance.icon) instance.icon = installer.find_pack_icon(wanted.url, stop);
 
     instance = launcher.instances.add(std::move(instance));
+    if (shared) keep_export_config(launcher.paths, instance.id, shared->config);
     const auto folder = packwiz::local_path(packwiz::base_url(wanted.url));
     if (instance.icon || !folder || !fs::exists(*folder / "icon.png")) return instance;
     try {

@@ -1,6 +1,7 @@
 #include "Vornick-core/packs/packwiz_instance.h"
 
 #include "Vornick-core/error.h"
+#include "Vornick-core/packs/export_config.h"
 #include "Vornick-core/packs/packwiz_pack.h"
 #include "base/archive.h"
 #include "packwiz/sync/address.h"
@@ -63,7 +64,10 @@ TEST_CASE("an instance of a packwiz pack takes what the pack, the link and the s
     Core core;
     core.pack.publish("1");
     core.server.serve("/pack/icon.png", {.body = "png", .type = "image/png"});
-    core.server.serve("/pack/Vornick.share.json", {.body = R"({"params":{"description":"shared","max_memory_mb":4096,
+    core.server.serve(
+        "/pack/Vornick.share.json",
+        {.body =
+             R"({"id":"x","name":"Export","format":"packwiz","pack_name":"","version":"","selection":{},"params":{"description":"shared","max_memory_mb":4096,
         "min_memory_mb":1,"jvm_args":["-Da"],"news_url":"https://news"}})"});
     NewPackwizInstance wanted{.name = "  ", .url = core.pack.url(), .optional = {"mods/a.pw.toml"}, .public_key = " "};
     wanted.meta.min_memory_mb = 512;
@@ -84,6 +88,7 @@ TEST_CASE("an instance of a packwiz pack takes what the pack, the link and the s
     CHECK(instance.max_memory_mb == 4096);
     CHECK(instance.extra_jvm_args == std::vector<std::string>{"-Da"});
     CHECK(instance.show_news);
+    CHECK(export_configs(core.launcher.paths, instance.id).at(0).name == "Export");
     CHECK(!instance.show_playercount);
 
     CHECK_THROWS_AS(create_packwiz_instance(core.launcher, {.url = core.server.url("/missing")}), ModpackError);

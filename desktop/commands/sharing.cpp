@@ -1,4 +1,5 @@
 #include "desktop/calls/sharing.h"
+#include "Vornick-core/packs/export_config.h"
 #include "Vornick-core/packs/signing_key.h"
 #include "desktop/app_state.h"
 #include "desktop/commands/all.h"
@@ -17,8 +18,22 @@ std::string regenerate_unsup_key(AppState& state, const call::RegenerateUnsupKey
                            sign_format(args.format));
 }
 
+std::vector<Vornick_core::ExportConfig> list_export_configs(AppState& state, const call::ListExportConfigs& args) {
+    return Vornick_core::export_configs(state.launcher.paths, args.instance_id);
+}
+
+Vornick_core::ExportConfig save_export_config(AppState& state, const call::SaveExportConfig& args) {
+    return Vornick_core::save_export_config(state.launcher.paths, args.instance_id, args.config);
+}
+
+void delete_export_config(AppState& state, const call::DeleteExportConfig& args) {
+    Vornick_core::delete_export_config(state.launcher.paths, args.instance_id, args.config_id);
+}
+
 }  // namespace
 
-Commands sharing_commands() { return {unsup_public_key, regenerate_unsup_key}; }
+Commands sharing_commands() {
+    return {unsup_public_key, regenerate_unsup_key, list_export_configs, save_export_config, delete_export_config};
+}
 
 }  // namespace desktop
