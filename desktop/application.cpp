@@ -63,7 +63,7 @@ int fail(const std::string& message) {
 void lock_data(const fs::path& root) {
     const int file = ::open((root / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);  // stays open
     for (int tries = 0; ::flock(file, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; ++tries) {
-        if (tries == 50) throw Vornick_core::CoreError("it is already running, with the data folder " + root.string());
+        if (tries == 50) end_start("It is already running, in another session, with the data folder " + root.string());
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
     }
 }

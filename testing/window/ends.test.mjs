@@ -54,7 +54,7 @@ test('a second launcher on the same data folder, in another session, says that i
   const second = app.spawn(binary, [], { env: { ...app.env, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/none' } })
   const message = await until('the message', async () => (await app.run('xdotool', ['search', '--name', '^Vornick Launcher$'])).out.trim().split('\n')[1])
   assert.ok(message)
-  assert.match(app.log(), /it is already running, with the data folder/)
+  assert.match(app.log(), /^It is already running, in another session, with the data folder/m)
   await app.run('xdotool', ['windowfocus', '--sync', message, 'key', 'Return'])
   await until('its end', () => second.exitCode !== null)
   assert.equal(second.exitCode, 101)
