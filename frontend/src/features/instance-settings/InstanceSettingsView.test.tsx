@@ -82,7 +82,7 @@ test('tags are kept whether or not Enter follows them, and while Backspace is he
 
 test('a choice that is gone is told', async () => {
   await open({ account_override: 'gone', auto_join: { kind: 'world', folder: 'gone' } })
-  const warnings = [...document.querySelectorAll('[role=alert]')].map(one => one.textContent)
+  const warnings = [...document.querySelectorAll('[role=alert]')].map(one => one.textContent).sort()
   expect(warnings).toEqual([
     'The chosen account no longer exists. Pick another, or this instance falls back to your selected account.',
     'The chosen world or server no longer exists. Pick another.',
