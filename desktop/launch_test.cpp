@@ -4,6 +4,7 @@
 #include "base/services.h"
 #include "desktop/test_page.h"
 #include "testing/loader_services.h"
+#include "testing/packwiz_pack.h"
 
 #include <doctest/doctest.h>
 
@@ -178,6 +179,21 @@ TEST_CASE_FIXTURE(Games, "the mod loader is installed in the version that the in
             return line.starts_with("class path: ") && line.find(c.jar) != line.npos;
         }));
     }
+}
+
+TEST_CASE_FIXTURE(Games, "a game starts with its pack brought up to date, and with the pack's loader") {
+    testing::serve_loaders(server, services);
+    testing::PackwizPack pack(server);
+    pack.add_mod("Lamps", "lamps.jar", "lamps");
+    pack.publish("1");
+    add("a");
+    edit("a", [&](Instance& a) { a.pack = Vornick_core::PackwizPack{.url = pack.url()}; });
+    with_id("launch", "a");
+    const std::vector<std::string> events = hear_until("exited");
+    CHECK(events.front() == "Checking for modpack updates");
+    CHECK(std::ranges::count(events, "Fetching loader 0.16.9 for 1.20.1") == 1);
+    CHECK(events.back() == end("a", "0"));
+    CHECK(base::read_file(state.launcher.paths.instance_game_dir("a") / "mods/lamps.jar") == "lamps");
 }
 
 TEST_CASE_FIXTURE(Games, "games run side by side, each once, until they end or are stopped") {

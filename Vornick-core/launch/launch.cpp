@@ -3,6 +3,7 @@
 #include "Vornick-core/accounts/player.h"
 #include "Vornick-core/error.h"
 #include "Vornick-core/launch/game.h"
+#include "Vornick-core/packs/modpack.h"
 #include "base/cancelled.h"
 
 #include <algorithm>
@@ -74,13 +75,12 @@ base::Process start(const base::Command& command) {
 StartedGame launch_instance(Launcher& launcher, const std::string& instance_id,
                             const std::optional<QuickPlay>& quick_play, const OnProgress& progress,
                             std::stop_token stop) {
-    const Instance instance = launcher.instances.get(instance_id);
-    const tillvane::moj::Player player = find_player(launcher.accounts, instance, stop);
+    const tillvane::moj::Player player = find_player(launcher.accounts, launcher.instances.get(instance_id), stop);
     const LauncherSettings settings = launcher.settings();
     launcher.paths.ensure_base();
 
-    // To come: bring the instance's pack up to date here, and read the instance again.
-
+    update_before_launch(launcher, instance_id, progress, stop);
+    const Instance instance = launcher.instances.get(instance_id);
     const tillvane::Game game = install_game(launcher.paths, instance, settings, player, progress, stop);
     progress({instance.id, LaunchStage::launching, "Starting Minecraft"});
     base::throw_if_cancelled(stop);

@@ -77,7 +77,7 @@ TEST_CASE("an instance of a packwiz pack takes what the pack, the link and the s
     CHECK(instance.name == "Lamps");
     CHECK(instance.minecraft_version == "1.20.1");
     CHECK(instance.loader == LoaderKind::fabric);
-    CHECK(instance.loader_version == LoaderVersion(ExactLoader{"0.15.0"}));
+    CHECK(instance.loader_version == LoaderVersion(ExactLoader{"0.16.9"}));
     CHECK(instance.pack == PackSource(PackwizPack{core.pack.url()}));
     CHECK(instance.optional_mods == std::vector<std::string>{"mods/a.pw.toml"});
     CHECK(instance.unsup_flavors == std::vector<std::string>());

@@ -1,15 +1,18 @@
 #include "desktop/calls/modpacks.h"
 #include "Vornick-core/error.h"
 #include "Vornick-core/packs/branches.h"
+#include "Vornick-core/packs/modpack.h"
 #include "Vornick-core/packs/packwiz_instance.h"
 #include "Vornick-core/packs/packwiz_pack.h"
 #include "desktop/app_state.h"
 #include "desktop/commands/all.h"
+#include "desktop/run_operation.h"
 
 namespace desktop {
 namespace {
 
 using Vornick_core::Instance;
+using Vornick_core::SyncMode;
 
 Vornick_core::PackwizShare resolve_packwiz_share(AppState&, const call::ResolvePackwizShare& args) {
     return Vornick_core::resolve_share(args.input);
@@ -47,11 +50,41 @@ Instance set_packwiz_flavors(AppState& state, const call::SetPackwizFlavors& arg
     return Vornick_core::set_packwiz_flavors(state.launcher, args.id, args.flavors);
 }
 
+Vornick_core::ModpackStatus modpack_status(AppState& state, const call::ModpackStatus& args) {
+    return Vornick_core::modpack_status(state.launcher, args.instance_id, {});
+}
+
+void start_sync(AppState& state, const std::string& instance_id, SyncMode mode) {
+    run_operation<ModpackDone>(
+        state, instance_id, event::modpack_done, [&state, mode](Operation& operation, ModpackDone&) {
+            Vornick_core::sync_modpack(state.launcher, operation.key(), mode, relay(state, event::modpack_progress),
+                                       operation.stop_token());
+        });
+}
+
+void sync_modpack(AppState& state, const call::SyncModpack& args) {
+    start_sync(state, args.instance_id, SyncMode::update);
+}
+
+void repair_modpack(AppState& state, const call::RepairModpack& args) {
+    start_sync(state, args.instance_id, SyncMode::repair);
+}
+
+void reinstall_modpack(AppState& state, const call::ReinstallModpack& args) {
+    start_sync(state, args.instance_id, SyncMode::reinstall);
+}
+
+void reinstall_loader(AppState& state, const call::ReinstallLoader& args) {
+    Vornick_core::reinstall_loader(state.launcher, args.instance_id);
+}
+
 }  // namespace
 
 Commands modpack_commands() {
-    return {resolve_packwiz_share,   list_packwiz_branches,   extract_packwiz_pack,  inspect_packwiz,
-            inspect_packwiz_flavors, create_packwiz_instance, switch_packwiz_branch, set_packwiz_flavors};
+    return {
+        resolve_packwiz_share,   list_packwiz_branches, extract_packwiz_pack, inspect_packwiz, inspect_packwiz_flavors,
+        create_packwiz_instance, switch_packwiz_branch, set_packwiz_flavors,  modpack_status,  sync_modpack,
+        repair_modpack,          reinstall_modpack,     reinstall_loader};
 }
 
 }  // namespace desktop

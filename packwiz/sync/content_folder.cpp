@@ -13,7 +13,10 @@ namespace {
 namespace fs = base::fs;
 
 // Whatever has the name, also a link that leads nowhere.
-bool is_there(const fs::path& file) { return fs::symlink_status(file).type() != fs::file_type::not_found; }
+bool is_there(const fs::path& file) {
+    std::error_code ignored;
+    return fs::exists(fs::symlink_status(file, ignored));
+}
 
 void rename_file(const fs::path& from, const fs::path& to) {
     if (std::rename(from.c_str(), to.c_str()) != 0) throw base::FileError(to, {errno, std::generic_category()});

@@ -44,6 +44,12 @@ enum class State {
     current,  // as the pack wants it
 };
 
+// What cannot be looked at, such as a name that is too long, is not there.
+bool is_there(const fs::path& file) {
+    std::error_code ignored;
+    return fs::exists(file, ignored);
+}
+
 class Run {
 public:
     Run(const Installation& to, const std::vector<Planned>& plan, const Manifest& old, Manifest record,
@@ -90,7 +96,7 @@ private:
         const ContentFolder content(to_.game_folder, stop_);
         files_.resize(plan_.size());
         for (std::size_t i = 0; i < plan_.size(); ++i) {
-            const bool exists = fs::exists(content.of_pack(plan_[i].path));
+            const bool exists = is_there(content.of_pack(plan_[i].path));
             if (is_current(plan_[i], exists)) {
                 files_[i].state = State::current;
             } else {
@@ -111,7 +117,7 @@ private:
     bool previous_is_switched_off(const Planned& planned, const ContentFolder& content) const {
         return planned.content && std::ranges::any_of(old_.mods, [&](const ManagedMod& mod) {
                    return same_project(mod, *planned.content) && leaves(mod.path) &&
-                          fs::exists(content.switched_off(mod.path));
+                          is_there(content.switched_off(mod.path));
                });
     }
 
@@ -178,7 +184,7 @@ private:
         if (to_.force || recorded == old_.files.end() || !recorded->second.hash.empty()) return false;
         if (!is_checked(planned.hash_format)) return false;
         const fs::path file = ContentFolder(to_.game_folder).of_pack(planned.path);
-        return fs::is_regular_file(file) &&
+        return is_there(file) &&
                same_digest(planned.hash, base::file_digest(digest_kind(planned.hash_format), file, stop_));
     }
 
@@ -186,7 +192,7 @@ private:
         for (std::size_t i = 0; i < plan_.size(); ++i) {
             const Planned& planned = plan_[i];
             if (planned.content) record_.mods.push_back(*planned.content);
-            const bool good = files_[i].state == State::current && fs::exists(content.of_pack(planned.path));
+            const bool good = files_[i].state == State::current && is_there(content.of_pack(planned.path));
             const std::string& hash = planned.hash.empty() ? files_[i].digest : planned.hash;
             if (good) record_.files[planned.path] = {hash, planned.hash_format};
             else if (old_.files.contains(planned.path)) record_.files[planned.path] = to_fetch_again(planned);

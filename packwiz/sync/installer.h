@@ -33,6 +33,7 @@ struct SyncOptions {
     base::fs::path manifest_path;  // "packwiz.json"
     OptionalChoice optional = {};
     SyncSide side = SyncSide::client;
+    bool replace_preserved = false;  // also files that the pack would leave as they are
 
     // For packs with an "unsup.toml".
     bool unsup = false;

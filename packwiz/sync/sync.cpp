@@ -226,7 +226,7 @@ private:
                        .url = join_url(base_, entry.file),
                        .hash = entry.hash,
                        .hash_format = index_.hash_format_of(entry),
-                       .preserve = entry.preserve,
+                       .preserve = entry.preserve && !options_.replace_preserved,
                        .content = content_at(entry.file)};
     }
 

@@ -117,6 +117,18 @@ TEST_CASE_FIXTURE(SyncFixture, "what a killed installation had fetched is not fe
     CHECK(tree(game).at("mods/Lamps.jar") == "Lamps");
 }
 
+TEST_CASE_FIXTURE(SyncFixture, "one file that the disk refuses does not hold up the others") {
+    pack.files = {{"config/" + std::string(300, 'x'), "x"}, {"config/" + std::string(250, 'x'), "x"}, {"saves", "x"}};
+    write("saves/world/level.dat", "world");
+    pack.publish("1");
+    CHECK(sync().failures ==
+          std::vector<FileFailure>{
+              {"config/" + std::string(300, 'x'),
+               "i/o error on " + (game / "config").string() + "/" + std::string(300, 'x') + ": File name too long"},
+              {"saves", "i/o error on " + (game / "saves").string() + ": Is a directory"}});
+    CHECK(tree(game) == Tree{{"saves/world/level.dat", "world"}, {"config/" + std::string(250, 'x'), "x"}});
+}
+
 TEST_CASE_FIXTURE(SyncFixture, "which files a pack installs") {
     pack.add_mod("always", "always.jar", "");
     pack.add_mod("client", "client.jar", "");

@@ -1,0 +1,129 @@
+#include "Vornick-core/packs/modpack.h"
+
+#include "Vornick-core/error.h"
+#include "testing/packwiz_pack.h"
+
+#include <doctest/doctest.h>
+
+using namespace Vornick_core;
+
+namespace {
+
+struct Fixture {
+    testing::StandIn server;
+    testing::PackwizPack pack{server};
+    const base::PrivateFolder folder{fs::temp_directory_path()};
+    Launcher launcher{folder.path()};
+    std::vector<LaunchProgress> reports;
+
+    Fixture() {
+        Instance instance{.id = "lamps", .minecraft_version = "1.19", .loader = LoaderKind::forge};
+        instance.pack = PackwizPack{.url = pack.url()};
+        launcher.instances.create(instance);
+        pack.add_mod("Lamps", "lamps-1.jar", "lamps 1");
+        pack.publish("1");
+    }
+
+    Instance instance() const { return launcher.instances.get("lamps"); }
+    fs::path mods() const { return launcher.paths.instance_game_dir("lamps") / "mods"; }
+    OnProgress on_progress() {
+        return [this](const LaunchProgress& progress) { reports.push_back(progress); };
+    }
+    void sync(SyncMode mode) { sync_modpack(launcher, "lamps", mode, on_progress(), {}); }
+    void update() { update_before_launch(launcher, "lamps", on_progress(), {}); }
+    void publish_next() {
+        pack.metafiles.clear();
+        pack.add_mod("Lamps", "lamps-2.jar", "lamps 2");
+        pack.publish("2");
+    }
+};
+
+TEST_CASE_FIXTURE(Fixture, "an instance follows its pack, with game version and loader") {
+    ModpackStatus status = modpack_status(launcher, "lamps", {});
+    CHECK(!status.installed_version);
+    CHECK(status.latest_version == "1");
+    CHECK(status.update_available);
+
+    sync(SyncMode::update);
+    CHECK(fs::exists(mods() / "lamps-1.jar"));
+    CHECK(instance().minecraft_version == "1.20.1");
+    CHECK(instance().loader == LoaderKind::fabric);
+    CHECK(instance().loader_version == LoaderVersion(ExactLoader{"0.16.9"}));
+    CHECK(reports.front() == LaunchProgress{"lamps", LaunchStage::checking_updates, "Fetching pack.toml"});
+    CHECK(reports.back() == LaunchProgress{"lamps", LaunchStage::syncing_modpack, "Modpack up to date", 1, 1});
+    CHECK(!modpack_status(launcher, "lamps", {}).update_available);
+
+    publish_next();
+    CHECK(modpack_status(launcher, "lamps", {}).update_available);
+    update();
+    CHECK(fs::exists(mods() / "lamps-2.jar"));
+    CHECK(!fs::exists(mods() / "lamps-1.jar"));
+}
+
+TEST_CASE_FIXTURE(Fixture, "an unlocked instance keeps its pack as it was installed, whatever its loader") {
+    launcher.instances.change("lamps", [](Instance& i) { i.modpack_locked = false; });
+    update();
+    CHECK(fs::exists(mods() / "lamps-1.jar"));
+    CHECK(instance().minecraft_version == "1.19");
+    CHECK(instance().loader == LoaderKind::fabric);
+    publish_next();
+    reports.clear();
+    update();
+    CHECK(fs::exists(mods() / "lamps-1.jar"));
+    REQUIRE(reports.size() == 1);
+    CHECK(reports[0].message == "Modpack unlocked — skipping auto-update");
+}
+
+TEST_CASE_FIXTURE(Fixture, "repairing and reinstalling fetch all anew and leave the player's own files alone") {
+    pack.files = {{"options.txt", "pack"}};
+    pack.entries["options.txt"] = "preserve = true";
+    pack.publish("1");
+    sync(SyncMode::update);
+    const fs::path options = mods().parent_path() / "options.txt", off = mods() / "lamps-1.jar.disabled";
+    for (const SyncMode mode : {SyncMode::update, SyncMode::repair, SyncMode::reinstall}) {
+        CAPTURE(static_cast<int>(mode));
+        fs::remove(mods() / "lamps-1.jar");
+        for (const fs::path& file : {options, off, mods() / "own.jar"}) base::replace_file(file, "player");
+        sync(mode);
+        CHECK(base::read_file(off) == (mode == SyncMode::update ? "player" : "lamps 1"));
+        CHECK(base::read_file(options) == (mode == SyncMode::reinstall ? "pack" : "player"));
+        CHECK(base::read_file(mods() / "own.jar") == "player");
+        CHECK(!fs::exists(mods() / "lamps-1.jar"));
+    }
+    // Without the server nothing is lost.
+    server.serve("/pack/*", {.status = 500});
+    server.serve("/pack/pack.toml", {.status = 500});
+    CHECK_THROWS_AS(sync(SyncMode::reinstall), CoreError);
+    CHECK(fs::exists(off));
+}
+
+TEST_CASE_FIXTURE(Fixture, "what cannot be synchronised is refused before anything is touched") {
+    sync(SyncMode::update);
+    const struct {
+        std::string id;
+        const char* error;
+    } cases[] = {
+        {"none", "instance 'none' was not found"},
+        {"lamps", "modpack error: this instance follows no modpack"},
+    };
+    launcher.instances.change("lamps", [](Instance& i) { i.pack = NoPack(); });
+    for (const auto& c : cases)
+        CHECK_THROWS_WITH_AS(sync_modpack(launcher, c.id, SyncMode::reinstall, on_progress(), {}), c.error, CoreError);
+    CHECK(fs::exists(mods() / "lamps-1.jar"));
+}
+
+TEST_CASE_FIXTURE(Fixture, "only the pack's NeoForge version is removed") {
+    const fs::path versions = launcher.paths.shared_dir() / "versions";
+    base::create_folders(versions / "neoforge-20.4.1");
+    base::create_folders(versions / "neoforge-x");
+    packwiz::Manifest manifest;
+    for (const char* version : {"x/../..", "20.4.1"}) {
+        manifest.neoforge_version = version;
+        manifest.save(launcher.paths.modpack_manifest("lamps"));
+        reinstall_loader(launcher, "lamps");
+    }
+    CHECK(!fs::exists(versions / "neoforge-20.4.1"));
+    CHECK(fs::exists(versions / "neoforge-x"));
+}
+
+}  // namespace
