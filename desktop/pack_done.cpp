@@ -11,4 +11,22 @@ json::Fields ModpackDone::json_fields() {
     return {"ModpackDone", fields};
 }
 
+json::Fields PackDone::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&PackDone::instance>("instance"),
+        json::required<&PackDone::error>("error"),
+        json::required<&PackDone::cancelled>("cancelled"),
+    };
+    return {"PackDone", fields};
+}
+
+json::Fields PreflightProgress::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&PreflightProgress::stage>("stage"),
+        json::required<&PreflightProgress::current>("current"),
+        json::required<&PreflightProgress::total>("total"),
+    };
+    return {"PreflightProgress", fields};
+}
+
 }  // namespace desktop

@@ -1,8 +1,10 @@
-// How operations on modpacks ended.
+// What the page hears of operations on modpacks.
 #pragma once
 
+#include "Vornick-core/instance.h"
 #include "base/json.h"
 
+#include <cstdint>
 #include <optional>
 #include <string>
 
@@ -13,6 +15,23 @@ struct ModpackDone {
     std::string instance_id;
     std::optional<std::string> error;
     bool cancelled = false;
+
+    static json::Fields json_fields();
+};
+
+// On a pack that became an instance.
+struct PackDone {
+    std::optional<Vornick_core::Instance> instance;
+    std::optional<std::string> error;
+    bool cancelled = false;
+
+    static json::Fields json_fields();
+};
+
+// Looking into a pack before its installation.
+struct PreflightProgress {
+    std::string stage;  // "download", "optional" or "done"
+    std::uint64_t current = 0, total = 0;
 
     static json::Fields json_fields();
 };

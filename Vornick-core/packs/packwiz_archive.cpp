@@ -74,8 +74,7 @@ void remove_unused_packs(const Launcher& launcher) {
     for (fs::directory_iterator entry(launcher.paths.imported_dir(), error), end; !error && entry != end;
          entry.increment(error)) {
         std::error_code ignored;
-        if (entry->path().filename().string().starts_with(folder_prefix) &&
-            entry->last_write_time(ignored) < yesterday && !is_used(entry->path()))
+        if (entry->last_write_time(ignored) < yesterday && !is_used(entry->path()))
             fs::remove_all(entry->path(), ignored);
     }
 }

@@ -15,6 +15,7 @@ Commands modpack_commands();
 Commands settings_commands();
 Commands sharing_commands();
 Commands java_commands();
+Commands pack_install_commands();
 Commands provider_commands();
 Commands running_commands();
 Commands screenshot_commands();
