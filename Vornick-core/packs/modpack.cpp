@@ -14,7 +14,9 @@ namespace {
 std::set<std::string> as_set(const std::vector<std::string>& list) { return {list.begin(), list.end()}; }
 
 // The record may have changed while the pack was fetched.
-void follow_versions(Launcher& launcher, const Instance& before, const packwiz::model::Versions& versions) {
+void follow_pack(Launcher& launcher, const Instance& before, const packwiz::Synchronised& result) {
+    const packwiz::model::Versions& versions = result.pack.versions;
+    const std::set<std::string> optional = as_set(result.manifest.optional);
     const auto [loader, loader_version] = loader_from_pack(versions);
     launcher.instances.change(before.id, [&](Instance& instance) {
         if (instance.pack != before.pack) return;
@@ -23,6 +25,10 @@ void follow_versions(Launcher& launcher, const Instance& before, const packwiz::
             instance.loader_version = loader_version;
         }
         if (instance.modpack_locked && versions.minecraft) instance.minecraft_version = *versions.minecraft;
+        // What left the pack would make every synchronisation look for it again.
+        const bool has_optional_parts = !std::get<PackwizPack>(instance.pack).unsup;  // else they are flavours
+        if (has_optional_parts && instance.optional_mods && instance.optional_mods == before.optional_mods)
+            std::erase_if(*instance.optional_mods, [&](const std::string& id) { return !optional.contains(id); });
     });
 }
 
@@ -35,7 +41,7 @@ void sync(Launcher& launcher, const Instance& instance, SyncMode mode, const OnP
         options.replace_preserved = mode == SyncMode::reinstall;
         return launcher.pack_installer().sync(options, mode != SyncMode::update, report, stop);
     });
-    follow_versions(launcher, instance, result.pack.versions);
+    follow_pack(launcher, instance, result);
 }
 
 }  // namespace

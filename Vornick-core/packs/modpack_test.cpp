@@ -60,6 +60,19 @@ TEST_CASE_FIXTURE(Fixture, "an instance follows its pack, with game version and 
     CHECK(!fs::exists(mods() / "lamps-1.jar"));
 }
 
+TEST_CASE_FIXTURE(Fixture, "a chosen part that left the pack is forgotten, so that the next look is a short one") {
+    pack.add_mod("Extra", "extra.jar", "extra", "[option]\noptional = true");
+    pack.publish("1");
+    const std::string extra = "mods/Extra.pw.toml";
+    launcher.instances.change("lamps", [&](Instance& i) { i.optional_mods = {"mods/gone.pw.toml", extra}; });
+    sync(SyncMode::update);
+    CHECK(instance().optional_mods == std::vector{extra});
+    CHECK(fs::exists(mods() / "extra.jar"));
+    server.forget_requests();
+    sync(SyncMode::update);
+    CHECK(server.requests().size() == 2);
+}
+
 TEST_CASE_FIXTURE(Fixture, "an unlocked instance keeps its pack as it was installed, whatever its loader") {
     launcher.instances.change("lamps", [](Instance& i) { i.modpack_locked = false; });
     update();
