@@ -1,0 +1,184 @@
+// Modpacks in the real window, from finding one to playing it.
+import assert from 'node:assert/strict'
+import { createHash } from 'node:crypto'
+import { once } from 'node:events'
+import fs from 'node:fs'
+import http from 'node:http'
+import path from 'node:path'
+import { test } from 'node:test'
+import { startLauncher, startServices, until } from './launcher.mjs'
+
+const stays = { JAVA_TOOL_OPTIONS: '-Dgame.stays=true -Dgame.logs=true' }
+
+async function startPlaying(t, options = {}) {
+  const services = { ...(await startServices(t)), ...options.services }
+  const app = await startLauncher(t, { env: stays, ...options, services })
+  await app.waitFor('main')
+  await app.call('add_offline_account', { username: 'Juniper' })
+  await app.inPage(() => location.reload())
+  await app.waitFor('h1', 'Your next world starts here')
+  return { app, services }
+}
+
+const exists = (...parts) => fs.existsSync(path.join(...parts))
+
+async function gameFolder(app, name) {
+  const instances = await app.call('get_instances')
+  return path.join(app.data, 'instances', instances.find((one) => one.name === name).id, 'minecraft')
+}
+
+async function play(app, button) {
+  await until('the end of the install', () => app.inPage(() => document.querySelector('main [role=progressbar]') === null))
+  await app.use(button)
+  await app.waitFor('main button', 'Game running')
+}
+
+test('a modpack is found, looked at, installed with one of its parts, and played', async (t) => {
+  const { app } = await startPlaying(t)
+  await app.use('Browse modpacks')
+  await app.waitFor('article', 'Quiet Valley')
+  await app.screenshot('modpacks-1-browser.png')
+  await app.type('input[aria-label^=Search]', 'valley')
+  await app.use('Quiet Valley')
+  await app.waitFor('h3', 'Quiet Valley')
+  await app.screenshot('modpacks-2-details.png')
+  await app.use('Install latest')
+  await app.waitFor('[role=checkbox]', 'Evening Lamps')
+  await app.screenshot('modpacks-3-parts.png')
+  await app.click('[role=checkbox]', 'Evening Lamps')
+  await app.use('Install with 1 extras')
+  await app.waitFor('main h1', 'Quiet Valley')
+  await play(app, 'PLAY')
+  const game = await gameFolder(app, 'Quiet Valley')
+  for (const file of ['mods/evening-lamps-1.1.jar', 'mods/common-ground-3.jar', 'config/valley.json']) assert.ok(exists(game, file), file)
+})
+
+test('a file that the launcher may not fetch is taken once its download has ended', async (t) => {
+  const { app, services } = await startPlaying(t)
+  const ask = async (address) => (await (await fetch(services.curseforge + address, { headers: { 'x-api-key': 'test' } })).json()).data
+  const [maps] = await ask('/mods/search?gameId=432&classId=6&searchFilter=Forbidden%20Maps')
+  const [{ id, fileName }] = await ask(`/mods/${maps.id}/files`)
+  const place = `${String(id).slice(0, 4)}/${Number(String(id).slice(4))}/${fileName}`
+  const file = await fetch(`${services['curseforge-cdn']}/files/${place}`, { headers: { 'x-api-key': 'test' } })
+  const bytes = Buffer.from(await file.arrayBuffer())
+  const downloads = path.join(app.home, 'Downloads')
+  fs.mkdirSync(downloads, { recursive: true })
+  const settings = await app.call('get_settings')
+  await app.call('save_settings', { settings: { ...settings, manual_download_folders: [downloads] } })
+  await app.inPage(() => location.reload())
+
+  await app.use('Browse modpacks')
+  await app.use('CurseForge')
+  await app.use('Quiet Valley')
+  await app.use('Install latest')
+  await app.waitFor('button', 'Install without extras')
+  await app.use('Install without extras')
+  await app.waitFor('h4', 'Files needed (0/1)')
+  await app.screenshot('modpacks-4-by-hand.png')
+  fs.writeFileSync(path.join(downloads, fileName), bytes.subarray(0, bytes.length / 2)) // a browser that is not done
+  await new Promise((done) => setTimeout(done, 2500))
+  await app.waitFor('h4', 'Files needed (0/1)')
+  fs.writeFileSync(path.join(downloads, fileName), bytes)
+  await app.use('Continue install')
+  await app.waitFor('main h1', 'Quiet Valley')
+  await play(app, 'PLAY')
+  assert.deepEqual(fs.readFileSync(path.join(await gameFolder(app, 'Quiet Valley'), 'mods', fileName)), bytes)
+})
+
+/** Serves these texts, by their paths. */
+async function serve(t, texts) {
+  const server = http.createServer(({ url }, reply) => {
+    reply.statusCode = url in texts ? 200 : 404
+    reply.end(texts[url])
+  })
+  server.listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  t.after(() => server.close())
+  return `http://127.0.0.1:${server.address().port}`
+}
+
+const sha256 = (text) => createHash('sha256').update(text).digest('hex')
+
+/** The documents of a packwiz pack with one mod for each choice of its map, below this path. */
+function packwizPack(folder, address) {
+  const mods = Object.fromEntries(
+    ['big', 'small'].map((size) => [
+      `mods/${size}-map.pw.toml`,
+      `name = "${size} map"
+filename = "${size}-map.jar"
+[download]
+url = "${address}/${size}.jar"
+hash-format = "sha256"
+hash = "${sha256(size)}"
+`,
+    ]),
+  )
+  const entries = Object.entries(mods).map(([file, text]) => `[[files]]\nfile = "${file}"\nhash = "${sha256(text)}"\nmetafile = true\n`)
+  const index = `hash-format = "sha256"\n${entries.join('')}`
+  const documents = {
+    ...mods,
+    'index.toml': index,
+    'pack.toml': `name = "Harbour"
+pack-format = "packwiz:1.1.0"
+version = "1"
+[index]
+file = "index.toml"
+hash-format = "sha256"
+hash = "${sha256(index)}"
+[versions]
+minecraft = "1.20.1"
+fabric = "0.16.9"
+unsup = "1.0"
+`,
+    'unsup.toml': `[flavor_groups.map]
+name = "Map"
+choices = ["big", "small"]
+[metafile.big-map]
+flavors = "big"
+[metafile.small-map]
+flavors = "small"
+`,
+  }
+  return Object.fromEntries(Object.entries(documents).map(([name, text]) => [`${folder}/${name}`, text]))
+}
+
+test('a repository offers its branches, and the pack its flavours', async (t) => {
+  const texts = { '/big.jar': 'big', '/small.jar': 'small', '/repos/ann/pack/branches?per_page=100': '[{"name":"beta"},{"name":"main"},{"name":"empty"}]' }
+  const address = await serve(t, texts)
+  for (const branch of ['main', 'beta']) Object.assign(texts, packwizPack(`/ann/pack/${branch}`, address))
+  const { app } = await startPlaying(t, { services: { 'github-web': 'https://github.com', 'github-api': address, 'github-raw': address } })
+  await app.use('New instance')
+  await app.use('packwiz')
+  await app.type('input[placeholder^="https://github.com"]', 'https://github.com/ann/pack')
+  await app.use('Find branches')
+  await app.waitFor('[role=combobox]', 'main')
+  await app.use('Add packwiz instance')
+  await app.click('[role=radio]', 'small')
+  await app.screenshot('modpacks-7-flavours.png')
+  await app.use('Install')
+  await app.waitFor('main h1', 'Harbour')
+  await app.waitFor('main button', 'INSTALL')
+  await play(app, 'INSTALL')
+  assert.deepEqual(fs.readdirSync(path.join(await gameFolder(app, 'Harbour'), 'mods')), ['small-map.jar'])
+})
+
+test('an instance of another launcher becomes one here', async (t) => {
+  const old = 'PrismLauncher/instances/Cosy'
+  const { app } = await startPlaying(t, {
+    files: {
+      [`${old}/instance.cfg`]: '[General]\nname=Cosy Cottage\n',
+      [`${old}/mmc-pack.json`]: '{"components":[{"uid":"net.minecraft","version":"1.20.1"}]}',
+      [`${old}/.minecraft/options.txt`]: 'fov:0.5',
+      'PrismLauncher/instances/instgroups.json': '{"groups":{"Evenings":{"instances":["Cosy"]}}}',
+    },
+  })
+  await app.use('New instance')
+  await app.use('Import')
+  await app.click('[role=checkbox]', 'Cosy Cottage')
+  await app.screenshot('modpacks-6-import.png')
+  await app.use('Import 1 selected')
+  await app.waitFor('main h1', 'Cosy Cottage')
+  assert.equal(fs.readFileSync(path.join(await gameFolder(app, 'Cosy Cottage'), 'options.txt'), 'utf8'), 'fov:0.5')
+  await app.use('Instances')
+  await app.waitFor('section', 'Evenings')
+})
