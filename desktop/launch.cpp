@@ -61,10 +61,14 @@ void launch(AppState& state, const std::string& id, std::optional<Vornick_core::
 }
 
 void follow_running_games(AppState& state) {
-    for (const auto& [id, process] : Vornick_core::find_games(state.launcher.paths))
-        start(state, id, true, [&state, id = id, process = process](const Play& game) {
+    for (const auto& [id, process] : Vornick_core::find_games(state.launcher.paths)) {
+        const auto play = [&state, id = id, process = process](const Play& game) {
             return play_on(state.launcher, id, process, game);
-        });
+        };
+        try {
+            start(state, id, true, play);
+        } catch (const std::system_error&) {}  // no further thread: the game goes on by itself
+    }
 }
 
 }  // namespace desktop

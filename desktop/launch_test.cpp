@@ -199,6 +199,11 @@ TEST_CASE_FIXTURE(Games, "a game starts with its pack brought up to date, and wi
 TEST_CASE_FIXTURE(Games, "games run side by side, each once, until they end or are stopped") {
     add("a", {"-Dgame.stays=true"});
     add("b", {"-Dgame.stays=true"});
+    {
+        const Operation update = state.operations.begin("a");
+        CHECK(with_id("launch", "a") == "error: this instance is busy");
+        CHECK(call("get_running") == "[]");
+    }
     CHECK(with_id("launch", "a") == "null");
     CHECK(with_id("launch", "a") == "error: 'a' is already running");
     hear_until("started");
