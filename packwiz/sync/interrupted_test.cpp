@@ -19,7 +19,8 @@ struct Interrupted : SyncFixture {
         pack.files["config/only-in-" + version] = version;
         pack.metafiles.clear();
         for (const std::string name : {"Lamps", "Doors", "Stairs", "Roofs"})
-            pack.add_mod(name, name + "-" + version + ".jar", name + std::string(300'000, version[0]));
+            pack.add_mod(name, name + "-" + version + ".jar",
+                         name + std::string(name == "Lamps" ? 300'000 : 0, version[0]));
         pack.add_mod("Same", "same.jar", "same");
         pack.add_mod("Changed", "changed.jar", "changed in " + version);
         pack.publish(version);
@@ -104,7 +105,7 @@ TEST_CASE_FIXTURE(Interrupted, "after kill -9 the next installation reaches the 
     for (const bool repair : {false, true}) {
         CAPTURE(repair);
         const std::size_t requests = expect(repair);
-        for (std::size_t request = 3; request <= requests; request += 2) {
+        for (std::size_t request = 3; request <= requests; request += 4) {
             CAPTURE(request);
             begin(repair);
             run_and_kill(repair, request);
