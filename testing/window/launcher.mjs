@@ -251,3 +251,19 @@ export async function startLauncher(t, { args = [], program = binary, desktop, .
   }
   return app
 }
+
+/** Drags files from another window into the middle of the launcher's and lets go. Needs the option `manager`. */
+export async function dropFiles(app, files) {
+  const script = fileURLToPath(new URL('drag_source.py', import.meta.url))
+  const source = app.spawn('/usr/bin/python3', [script, ...files], { stdio: ['ignore', 'pipe', 'inherit'] })
+  await once(source.stdout, 'data')
+  const pointer = (...args) => app.run('xdotool', args)
+  await app.inPage(() => addEventListener('dragover', () => (window.draggedOver = true), true))
+  await pointer('mousemove', '50', '50', 'mousedown', '1')
+  let x = 500
+  await until('the drag to arrive', async () => {
+    await pointer('mousemove', `${(x += 2)}`, '400') // in small steps: the drag begins during one of them
+    return app.inPage(() => window.draggedOver)
+  })
+  await pointer('mouseup', '1')
+}

@@ -6,7 +6,7 @@ import fs from 'node:fs'
 import http from 'node:http'
 import path from 'node:path'
 import { test } from 'node:test'
-import { startLauncher, startServices, until } from './launcher.mjs'
+import { dropFiles, startLauncher, startServices, until } from './launcher.mjs'
 
 const stays = { JAVA_TOOL_OPTIONS: '-Dgame.stays=true -Dgame.logs=true' }
 
@@ -53,20 +53,24 @@ test('a modpack is found, looked at, installed with one of its parts, and played
   for (const file of ['mods/evening-lamps-1.1.jar', 'mods/common-ground-3.jar', 'config/valley.json']) assert.ok(exists(game, file), file)
 })
 
-test('a file that the launcher may not fetch is taken once its download has ended', async (t) => {
-  const { app, services } = await startPlaying(t)
+/** The one file that the examples' author forbids to fetch, and an empty folder in which the launcher looks for it. */
+async function findForbiddenFile(app, services) {
   const ask = async (address) => (await (await fetch(services.curseforge + address, { headers: { 'x-api-key': 'test' } })).json()).data
   const [maps] = await ask('/mods/search?gameId=432&classId=6&searchFilter=Forbidden%20Maps')
   const [{ id, fileName }] = await ask(`/mods/${maps.id}/files`)
   const place = `${String(id).slice(0, 4)}/${Number(String(id).slice(4))}/${fileName}`
   const file = await fetch(`${services['curseforge-cdn']}/files/${place}`, { headers: { 'x-api-key': 'test' } })
-  const bytes = Buffer.from(await file.arrayBuffer())
-  const downloads = path.join(app.home, 'Downloads')
-  fs.mkdirSync(downloads, { recursive: true })
+  const folder = path.join(app.home, 'Downloads')
+  fs.mkdirSync(folder, { recursive: true })
   const settings = await app.call('get_settings')
-  await app.call('save_settings', { settings: { ...settings, manual_download_folders: [downloads] } })
+  await app.call('save_settings', { settings: { ...settings, manual_download_folders: [folder] } })
   await app.inPage(() => location.reload())
+  return { fileName, bytes: Buffer.from(await file.arrayBuffer()), download: path.join(folder, fileName) }
+}
 
+test('a file that the launcher may not fetch is taken once its download has ended', async (t) => {
+  const { app, services } = await startPlaying(t)
+  const { fileName, bytes, download } = await findForbiddenFile(app, services)
   await app.use('Browse modpacks')
   await app.use('CurseForge')
   await app.use('Quiet Valley')
@@ -75,14 +79,57 @@ test('a file that the launcher may not fetch is taken once its download has ende
   await app.use('Install without extras')
   await app.waitFor('h4', 'Files needed (0/1)')
   await app.screenshot('modpacks-4-by-hand.png')
-  fs.writeFileSync(path.join(downloads, fileName), bytes.subarray(0, bytes.length / 2)) // a browser that is not done
+  fs.writeFileSync(download, bytes.subarray(0, bytes.length / 2)) // a browser that is not done
   await new Promise((done) => setTimeout(done, 2500))
   await app.waitFor('h4', 'Files needed (0/1)')
-  fs.writeFileSync(path.join(downloads, fileName), bytes)
+  fs.writeFileSync(download, bytes)
   await app.use('Continue install')
   await app.waitFor('main h1', 'Quiet Valley')
   await play(app, 'PLAY')
   assert.deepEqual(fs.readFileSync(path.join(await gameFolder(app, 'Quiet Valley'), 'mods', fileName)), bytes)
+})
+
+test('an update asks for what it may not fetch, and keeps what the player did', async (t) => {
+  const { app, services } = await startPlaying(t)
+  const { fileName, bytes, download } = await findForbiddenFile(app, services)
+  await app.use('Browse modpacks')
+  await app.use('CurseForge')
+  await app.use('Quiet Valley')
+  await app.use('Versions')
+  await app.click('li:last-child button', 'Install') // the first version, which has no such file
+  await app.use('Install without extras')
+  await app.waitFor('main h1', 'Quiet Valley')
+  await app.waitFor('main button', 'PLAY')
+  const game = await gameFolder(app, 'Quiet Valley')
+  const own = { 'options.txt': 'renderDistance:3\n', 'mods/my-own.jar': 'mine', 'saves/Home/level.dat': 'home' }
+  for (const [file, text] of Object.entries(own)) {
+    fs.mkdirSync(path.dirname(path.join(game, file)), { recursive: true })
+    fs.writeFileSync(path.join(game, file), text)
+  }
+
+  await app.use('Instance settings')
+  await app.use('Change / update version')
+  await app.screenshot('modpacks-8-versions.png')
+  await app.use('Switch')
+  await app.waitFor('[role=dialog] h4', 'Files needed (0/1)')
+  await app.screenshot('modpacks-9-update.png')
+  fs.writeFileSync(download, bytes)
+  await app.use('Continue install')
+  await until('the new version', () => exists(game, 'mods', fileName))
+  await app.waitFor('[role=status] p', 'Modpack is up to date')
+  for (const [file, text] of Object.entries(own)) assert.equal(fs.readFileSync(path.join(game, file), 'utf8'), text)
+})
+
+test('a pack file that is dropped on the window is installed', async (t) => {
+  const { app, services } = await startPlaying(t, { manager: true })
+  const headers = { 'user-agent': 'Vornick test' }
+  const [version] = await (await fetch(`${services.modrinth}/project/quiet-valley/version`, { headers })).json()
+  const pack = path.join(app.home, 'From Ann.MRPACK')
+  fs.writeFileSync(pack, Buffer.from(await (await fetch(version.files[0].url)).arrayBuffer()))
+  await dropFiles(app, [pack])
+  await app.use('Install without extras')
+  await app.waitFor('main h1', 'From Ann')
+  await play(app, 'PLAY')
 })
 
 /** Serves these texts, by their paths. */

@@ -5,8 +5,7 @@ import fs from 'node:fs'
 import http from 'node:http'
 import path from 'node:path'
 import { test } from 'node:test'
-import { fileURLToPath } from 'node:url'
-import { startLauncher, until } from './launcher.mjs'
+import { dropFiles, startLauncher, until } from './launcher.mjs'
 
 const pixel = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')
 
@@ -121,10 +120,7 @@ test('files dropped on the window reach the page as files', async (t) => {
   await app.inPage(() => {
     const box = document.createElement('div')
     box.style = 'position: fixed; inset: 0; z-index: 9999'
-    box.ondragover = (event) => {
-      event.preventDefault()
-      window.over = true
-    }
+    box.ondragover = (event) => event.preventDefault()
     box.ondrop = async (event) => {
       event.preventDefault()
       window.dropped = await Promise.all([...event.dataTransfer.files].map(async (file) => [file.name, file.path, await file.text()]))
@@ -133,17 +129,7 @@ test('files dropped on the window reach the page as files', async (t) => {
   })
   const paths = ['Mein Päckchen.mrpack', 'b.png'].map((name) => path.join(app.home, name))
   paths.forEach((file, n) => fs.writeFileSync(file, `file ${n}`))
-  const script = fileURLToPath(new URL('drag_source.py', import.meta.url))
-  const source = app.spawn('/usr/bin/python3', [script, ...paths], { stdio: ['ignore', 'pipe', 'inherit'] })
-  await once(source.stdout, 'data')
-  const pointer = (...args) => app.run('xdotool', args)
-  await pointer('mousemove', '50', '50', 'mousedown', '1')
-  let x = 500
-  await until('the drag to arrive', async () => {
-    await pointer('mousemove', `${(x += 2)}`, '400') // in small steps: the drag begins during one of them
-    return app.inPage(() => window.over)
-  })
-  await pointer('mouseup', '1')
+  await dropFiles(app, paths)
   const dropped = await until('the drop', () => app.inPage(() => window.dropped))
   // Packs come by their path alone.
   assert.deepEqual(dropped, [['Mein Päckchen.mrpack', paths[0], ''], ['b.png', paths[1], 'file 1']])
