@@ -98,14 +98,13 @@ GdkPixbuf* load_icon() {
 class Launcher {
 public:
     Launcher(GtkApplication* application, bool automation)
-        : state_{.launcher = {open_data_root()}}, window_(application, state_, automation), icon_(load_icon()),
-          tray_(g_application_get_dbus_connection(G_APPLICATION(application)), icon_, "Vornick Launcher",
-                [this] { window_.show(); },
-                {{"Open Vornick", [this] { window_.show(); }},
-                 {"Hide to tray", [this] { window_.hide(); }},
-                 {},
-                 {"Quit", [this] { window_.quit(); }}}) {
-        window_.paint_behind_page(settings().theme);
+        : state_{.launcher = {open_data_root()}}, window_(application, state_, settings().theme, automation),
+          icon_(load_icon()), tray_(g_application_get_dbus_connection(G_APPLICATION(application)), icon_,
+                                    "Vornick Launcher", [this] { window_.show(); },
+                                    {{"Open Vornick", [this] { window_.show(); }},
+                                     {"Hide to tray", [this] { window_.hide(); }},
+                                     {},
+                                     {"Quit", [this] { window_.quit(); }}}) {
         seed_instances(state_.launcher.instances);
         gtk_window_set_icon(window_.gtk(), icon_);
         window_.on_close([this] { return tray_.visible() && settings().close_to_tray; });

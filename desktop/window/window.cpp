@@ -18,7 +18,7 @@ std::vector<std::filesystem::path> image_folders(const std::filesystem::path& ro
 
 }  // namespace
 
-Window::Window(GtkApplication* application, AppState& state, bool automation)
+Window::Window(GtkApplication* application, AppState& state, std::string_view theme, bool automation)
     : events_(state.events), scheme_(image_folders(state.launcher.paths.root()), drops_),
       dispatcher_(all_commands(), {&state, this}), bridge_(dispatcher_, state.events),
       window_(GTK_WINDOW(gtk_application_window_new(application))),
@@ -32,6 +32,8 @@ Window::Window(GtkApplication* application, AppState& state, bool automation)
     gtk_window_set_position(window_, GTK_WIN_POS_CENTER);
     gtk_widget_set_size_request(GTK_WIDGET(view_), 1000, 640);  // of the view: the window's own would count the shadow
     gtk_container_add(GTK_CONTAINER(window_), GTK_WIDGET(view_));
+    const GdkRGBA color = paint_backdrop(theme);  // also takes away the frame, which the window's size would include
+    webkit_web_view_set_background_color(view_, &color);
 
     watch_window(state);
     watch_view(state);
@@ -79,11 +81,6 @@ void Window::let_page_save() {
     on_main_thread_after(patience, [this] {
         if (page_has_saved_) close();
     });
-}
-
-void Window::paint_behind_page(std::string_view theme) {
-    const GdkRGBA color = paint_backdrop(theme);
-    webkit_web_view_set_background_color(view_, &color);
 }
 
 void Window::show() {

@@ -17,11 +17,11 @@ struct AppState;
 
 class Window {
 public:
-    // With `automation` WebKitWebDriver can drive the page.
-    Window(GtkApplication*, AppState&, bool automation);
+    // The window has the colour of the page's theme until the page has painted itself. With `automation`
+    // WebKitWebDriver can drive the page.
+    Window(GtkApplication*, AppState&, std::string_view theme, bool automation);
 
-    void paint_behind_page(std::string_view theme);  // before it has painted itself
-    void show();                                     // also from the tray or the task bar, with the focus
+    void show();  // also from the tray or the task bar, with the focus
     void hide();
     void minimize();
     void toggle_maximized();
