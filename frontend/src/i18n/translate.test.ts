@@ -44,3 +44,8 @@ test.each([
   ['2027-01-01T12:00:00', 'today'], // a clock that was set back
   ['soon', null],
 ])('%s was %s', (date, words) => expect(daysAgo(date, 'en-PT', new Date('2026-06-15T01:00:00'))).toBe(words))
+
+test.each([
+  [1, 'Install with 1 extra'],
+  [2, 'Install with 2 extras'],
+])('%i of something', (count, text) => expect(translate('optionalMods.installWithExtras', { vars: { count } })).toBe(text))

@@ -109,9 +109,13 @@ export interface Options {
   vars?: Values | undefined
 }
 
-/** The text in the language; else in English; else the key. */
+/** The text in the language; else in English; else the key. A text whose `count` is 1 may have a form "KEY_one". */
 export function translate(key: TextKey, { locale = 'en', pseudo = false, vars }: Options = {}): string {
-  const text = tables.get(locale)?.get(key) ?? tables.get('en')!.get(key) ?? key
+  const find = (language: string) => {
+    const table = tables.get(language)
+    return (vars?.count === 1 ? table?.get(`${key}_one`) : undefined) ?? table?.get(key)
+  }
+  const text = find(locale) ?? find('en') ?? key
   const shown = pseudo ? pseudoLocalize(text) : text
   return vars ? fill(shown, vars) : shown
 }

@@ -47,7 +47,7 @@ test('a modpack from the list to its install, with a chosen part and files by ha
   await shows('Dig.') // without any instance
   await press('Install latest')
   await shows('1 of 2 selected')
-  await press('Install with 1 extras')
+  await press('Install with 1 extra')
   await shows('Files needed (2/2)')
   await press('Continue install')
   expect(actions.onInstall).toHaveBeenCalledExactlyOnceWith(

@@ -16,6 +16,7 @@ import { ProgressBar } from '../../ui/ProgressBar'
 import { VersionList } from '../browse/VersionList'
 import { BranchSwitch } from '../pack-source/BranchSwitch'
 import { ChangeFlavors } from '../pack-source/ChangeFlavors'
+import { usePackVersion } from '../pack-source/usePackVersion'
 import { loaderLabel, versionText } from '../version-picker/loaders'
 
 export interface ModpackCardProps {
@@ -73,9 +74,10 @@ export function ModpackCard(props: ModpackCardProps) {
 
 function Facts({ instance, status }: ModpackCardProps) {
   const t = useTranslate()
+  const version = usePackVersion(instance, status)
   return (
     <div className="flex flex-col gap-1.5">
-      <InfoRow label={t('instanceSettings.modpack.installedVersion')} value={status?.installed_version || '-'} />
+      <InfoRow label={t('instanceSettings.modpack.installedVersion')} value={version || '-'} />
       {followsSource(instance) && (
         <InfoRow label={t('instanceSettings.modpack.latestVersion')} value={status?.latest_version || '-'} />
       )}
@@ -173,6 +175,7 @@ function VersionActions({ instance, status, busy, onUpdate, projectId }: Modpack
   const { id, pack } = instance
   const t = useTranslate()
   const [choosing, setChoosing] = useState(false)
+  const version = usePackVersion(instance, status)
   const source = pack.kind
   const versions = useNative(`modpack-versions:${source}:${projectId}`, () => call('modpack_versions', { source, projectId }))
   const installed = pack.kind === 'modrinth' ? pack.version_id : pack.kind === 'curseforge' ? pack.file_id : null
@@ -206,7 +209,7 @@ function VersionActions({ instance, status, busy, onUpdate, projectId }: Modpack
       <Button
         icon={<ListTree />}
         disabled={busy || !versions.value}
-        title={status?.installed_version ? t('instanceSettings.modpack.current', { version: status.installed_version }) : undefined}
+        title={version && t('instanceSettings.modpack.current', { version })}
         onClick={() => setChoosing(true)}
       >
         {t('instanceSettings.modpack.changeVersion')}

@@ -5,10 +5,13 @@ import { call } from '../../native/transport'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
 import { InfoRow } from '../../ui/layout'
+import { usePackVersion } from '../pack-source/usePackVersion'
 import type { PlayViewProps } from './PlayView'
 
-export function PackDetails({ instance: { id, pack }, packStatus }: Pick<PlayViewProps, 'instance' | 'packStatus'>) {
+export function PackDetails({ instance, packStatus }: Pick<PlayViewProps, 'instance' | 'packStatus'>) {
   const t = useTranslate()
+  const { id, pack } = instance
+  const version = usePackVersion(instance, packStatus)
   const mods = useNative(pack.kind === 'none' ? null : `mods:${id}`, () => call('list_mods', { instanceId: id })).value
   if (pack.kind === 'none') return null
   const projectId = pack.kind === 'packwiz' ? null : pack.project_id
@@ -19,7 +22,7 @@ export function PackDetails({ instance: { id, pack }, packStatus }: Pick<PlayVie
         {t('instanceSettings.details.title')}
       </h2>
       <InfoRow label={t('play.mods')} value={mods?.length ?? '…'} />
-      {packStatus?.installed_version && <InfoRow label={t('play.packVersion')} value={packStatus.installed_version} />}
+      {version && <InfoRow label={t('play.packVersion')} value={version} />}
       {projectId && (
         <>
           <InfoRow label={t(pack.kind === 'modrinth' ? 'play.modrinthId' : 'play.curseforgeId')} value={projectId} />

@@ -8,6 +8,7 @@ import { useNative } from '../../state/useNative'
 import { accentStyle } from '../../theme/accent'
 import { CachedImage, InstanceIcon } from '../../ui/images'
 import { loaderLabel } from '../version-picker/loaders'
+import { usePackVersion } from '../pack-source/usePackVersion'
 import { pinnedQuickSettings } from '../quick-settings/registry'
 import { Backdrop, Underground } from './Backdrop'
 import { ColumnEdge, useColumnWidth } from './columnWidth'
@@ -81,6 +82,7 @@ const packKinds: Record<Instance['pack']['kind'], TextKey> = {
 function Facts({ instance, settings, overrideAccount, packStatus }: PlayViewProps) {
   const t = useTranslate()
   const { loader, minecraft_version, account_override, auto_join, last_played, playtime_seconds } = instance
+  const version = usePackVersion(instance, packStatus)
   const time = playTime(playtime_seconds, settings.playtime_in_hours)
   const date = last_played && new Date(last_played).toLocaleDateString(undefined, { dateStyle: 'medium' })
   return (
@@ -92,9 +94,7 @@ function Facts({ instance, settings, overrideAccount, packStatus }: PlayViewProp
       {account_override && <Fact icon={User}>{overrideAccount ?? t('play.accountMissing')}</Fact>}
       {auto_join && <AutoJoin instanceId={instance.id} target={auto_join} />}
       {settings.show_playtime && <Fact icon={Clock}>{t('play.played', { time: time ?? t('play.underMinute') })}</Fact>}
-      {instance.pack.kind !== 'none' && packStatus?.installed_version && (
-        <Fact icon={Tag}>{t('play.packChip', { version: packStatus.installed_version })}</Fact>
-      )}
+      {version && <Fact icon={Tag}>{/^\d/.test(version) ? t('play.packChip', { version }) : version}</Fact>}
       {date && <Fact icon={History}>{t('play.lastPlayedChip', { date })}</Fact>}
       {instance.shared_by && <Fact icon={Share2}>{t('share.sharedByChip', { user: instance.shared_by })}</Fact>}
     </ul>
