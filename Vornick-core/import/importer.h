@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Vornick-core/import/candidate.h"
-#include "Vornick-core/packs/user_content.h"
+#include "Vornick-core/content/user_content.h"
 
 #include <stop_token>
 

@@ -1,6 +1,6 @@
 #include "Vornick-core/online/content_info.h"
 
-#include "Vornick-core/packs/content_ids.h"
+#include "Vornick-core/content/content_ids.h"
 #include "Vornick-core/record_file.h"
 #include "base/threads.h"
 

@@ -1,6 +1,6 @@
 #include "Vornick-core/worlds/datapack_install.h"
 
-#include "Vornick-core/packs/fit.h"
+#include "Vornick-core/content/fit.h"
 #include "Vornick-core/record_file.h"
 #include "Vornick-core/worlds/datapacks.h"
 #include "Vornick-core/worlds/worlds.h"

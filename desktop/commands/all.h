@@ -7,6 +7,7 @@ namespace desktop {
 // One function for each file of this folder.
 Commands account_commands();
 Commands app_commands();
+Commands content_commands();
 Commands file_commands();
 Commands image_commands();
 Commands import_commands();

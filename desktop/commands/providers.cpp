@@ -1,6 +1,6 @@
 // What the page asks of the providers of content. Nothing is installed here.
 #include "Vornick-core/error.h"
-#include "Vornick-core/packs/fit.h"
+#include "Vornick-core/content/fit.h"
 #include "base/text.h"
 #include "desktop/app_state.h"
 #include "desktop/calls/content.h"

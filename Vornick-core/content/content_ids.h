@@ -1,5 +1,8 @@
 #pragma once
 
+#include "Vornick-core/content/user_content.h"
+#include "packwiz/sync/manifest.h"
+
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -18,5 +21,7 @@ struct ContentIds {
 ContentIds resolve_ids(const std::string& source, const std::optional<std::string>& modrinth_id,
                        const std::optional<std::string>& modrinth_version, std::optional<std::int64_t> curseforge_id,
                        std::optional<std::int64_t> curseforge_file);
+ContentIds ids_of(const packwiz::ManagedMod&);
+ContentIds ids_of(const UserItem&);
 
 }  // namespace Vornick_core

@@ -1,6 +1,14 @@
-#include "Vornick-core/packs/content_ids.h"
+#include "Vornick-core/content/content_ids.h"
 
 namespace Vornick_core {
+namespace {
+
+template <class Item>
+ContentIds ids_in(const Item& item) {
+    return resolve_ids(item.source, item.modrinth_id, item.modrinth_version, item.curseforge_id, item.curseforge_file);
+}
+
+}  // namespace
 
 ContentIds resolve_ids(const std::string& source, const std::optional<std::string>& modrinth_id,
                        const std::optional<std::string>& modrinth_version, std::optional<std::int64_t> curseforge_id,
@@ -12,5 +20,8 @@ ContentIds resolve_ids(const std::string& source, const std::optional<std::strin
     if (modrinth_id) return {"modrinth", modrinth_id, modrinth_version};
     return {"local", std::nullopt, std::nullopt};
 }
+
+ContentIds ids_of(const packwiz::ManagedMod& mod) { return ids_in(mod); }
+ContentIds ids_of(const UserItem& item) { return ids_in(item); }
 
 }  // namespace Vornick_core

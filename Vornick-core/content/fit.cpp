@@ -1,4 +1,4 @@
-#include "Vornick-core/packs/fit.h"
+#include "Vornick-core/content/fit.h"
 
 #include "Vornick-core/error.h"
 #include "base/text.h"

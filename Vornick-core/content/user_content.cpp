@@ -1,4 +1,4 @@
-#include "Vornick-core/packs/user_content.h"
+#include "Vornick-core/content/user_content.h"
 
 namespace Vornick_core {
 

@@ -1,0 +1,26 @@
+// What the player does to single files of an instance's content. A path is an InstalledMod's.
+//
+// Where the pack and the player have a file of the same name, the one in plain is the player's, and the pack's is
+// switched off beside it.
+#pragma once
+
+#include "Vornick-core/launcher.h"
+
+#include <string>
+#include <string_view>
+
+namespace Vornick_core {
+
+// A locked instance follows its pack: what the pack brought stays as it is. So does one that cannot be read.
+bool is_modpack_locked(const Launcher&, const std::string& instance_id);
+
+// Does nothing when the file is gone. The pack's file, switched on, takes the place of the player's one of its name.
+void set_content_enabled(const Launcher&, const std::string& instance_id, const std::string& path, bool enabled);
+
+// Removes one of the player's own files.
+void remove_content(const Launcher&, const std::string& instance_id, const std::string& path);
+
+// Locking brings the pack's content back in place of the player's versions of it.
+void set_modpack_locked(Launcher&, const std::string& instance_id, bool locked);
+
+}  // namespace Vornick_core

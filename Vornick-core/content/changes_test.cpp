@@ -1,0 +1,165 @@
+#include "Vornick-core/content/changes.h"
+
+#include "Vornick-core/content/content_fixture.h"
+
+#include <doctest/doctest.h>
+
+using namespace Vornick_core;
+
+namespace {
+
+using Rows = std::vector<std::string>;
+using Files = std::map<std::string, std::string>;
+
+packwiz::ManagedMod pack_mod(const std::string& name, const std::string& project) {
+    return {.name = name,
+            .filename = name + ".jar",
+            .path = "mods/" + name + ".jar",
+            .side = "both",
+            .category = "mods",
+            .modrinth_id = project};
+}
+
+UserItem own_mod(const std::string& name, const std::string& project) {
+    return {.name = name,
+            .filename = name + ".jar",
+            .path = "mods/" + name + ".jar",
+            .category = "mods",
+            .modrinth_id = project,
+            .source = "modrinth"};
+}
+
+std::string error_of(const auto& action) {
+    try {
+        action();
+        return "";
+    } catch (const CoreError& error) { return error.what(); }
+}
+
+}  // namespace
+
+TEST_CASE_FIXTURE(ContentFixture, "the list shows what pack, player and others put there") {
+    CHECK(list().empty());
+
+    record_pack({pack_mod("zeta", "Z"), pack_mod("gone", "G"), pack_mod("off", "O")});
+    record_own({own_mod("Élan", "E"), own_mod("vanished", "V"), own_mod("mine-off", "M")});
+    for (const char* path :
+         {"mods/zeta.jar", "mods/off.jar.disabled", "mods/Élan.jar", "mods/mine-off.jar.disabled", "mods/Beta.jar",
+          "mods/beta.jar.disabled", "mods/twin.jar", "mods/twin.jar.disabled", "mods/Example.JAR", "mods/notes.txt",
+          "mods/.disabled", "mods/folder.jar/inner.jar", "shaderpacks/sun.zip.disabled"})
+        write(path);
+    fs::create_symlink(game / "mods/Beta.jar", game / "resourcepacks.jar");
+    fs::create_directory(game / "resourcepacks");
+    fs::create_symlink(game / "mods/Beta.jar", game / "resourcepacks/link.zip");
+    fs::create_symlink(game / "nowhere", game / "resourcepacks/broken.zip");
+    CHECK(list() == Rows{"+mods/Beta.jar", "-mods/beta.jar", "-mods/gone.jar pack", "+resourcepacks/link.zip",
+                         "-mods/mine-off.jar", "-mods/off.jar pack", "-shaderpacks/sun.zip", "+mods/twin.jar",
+                         "+mods/zeta.jar pack", "+mods/Élan.jar"});
+
+    base::replace_file(launcher.paths.user_content("a"), "{");
+    CHECK(list().size() == 10);  // the file of the lost record is still there
+    base::replace_file(launcher.paths.modpack_manifest("a"), "{");
+    CHECK(error_of([&] { list(); }).starts_with("modpack error: parse manifest: "));
+}
+
+TEST_CASE_FIXTURE(ContentFixture, "files are switched off and on, and removed") {
+    record_pack({pack_mod("pack", "P")});
+    record_own({own_mod("mine", "M"), own_mod("other", "O")});
+    for (const char* path : {"mods/pack.jar", "mods/mine.jar", "mods/other.jar", "mods/dropped.jar"}) write(path, path);
+
+    for (const char* path : {"mods/pack.jar", "mods/mine.jar", "mods/dropped.jar", "mods/none.jar"})
+        for (const bool enabled : {true, false, false}) set_content_enabled(launcher, "a", path, enabled);
+    CHECK(list() == Rows{"-mods/dropped.jar", "-mods/mine.jar", "+mods/other.jar", "-mods/pack.jar pack"});
+    set_content_enabled(launcher, "a", "mods/mine.jar", true);
+
+    // An older copy that is off gives way.
+    write("mods/dropped.jar", "newer");
+    set_content_enabled(launcher, "a", "mods/dropped.jar", false);
+    CHECK(files()["mods/dropped.jar.disabled"] == "newer");
+
+    set_modpack_locked(launcher, "a", true);
+    set_content_enabled(launcher, "a", "mods/mine.jar", false);
+    for (const bool enabled : {true, false})
+        CHECK(error_of([&] { set_content_enabled(launcher, "a", "mods/pack.jar", enabled); }) ==
+              "modpack error: Unlock the modpack to disable its content");
+    CHECK(error_of([&] { remove_content(launcher, "a", "mods/pack.jar"); }) ==
+          "modpack error: Modpack content can't be removed");
+    for (const char* path : {"../instance.json", "/etc/passwd", "", "mods/../../instance.json"}) {
+        CHECK(error_of([&] { remove_content(launcher, "a", path); }) == "modpack error: unsafe content path");
+        CHECK(error_of([&] { set_content_enabled(launcher, "a", path, false); }) ==
+              "modpack error: unsafe content path");
+    }
+
+    for (const char* path : {"mods/mine.jar", "mods/dropped.jar", "mods/none.jar"}) remove_content(launcher, "a", path);
+    CHECK(list() == Rows{"+mods/other.jar", "+mods/pack.jar pack"});
+    CHECK(own() == std::vector{own_mod("other", "O")});
+}
+
+TEST_CASE_FIXTURE(ContentFixture, "a file that cannot be removed keeps its record") {
+    const std::string name(300, 'x');
+    record_own({own_mod(name, "M")});
+    write("mods/other.jar");
+    CHECK(error_of([&] { remove_content(launcher, "a", "mods/" + name + ".jar"); }).ends_with(": File name too long"));
+    CHECK(own().size() == 1);
+}
+
+TEST_CASE_FIXTURE(ContentFixture, "of two files of one name the pack's stays") {
+    struct {
+        const char* name;
+        std::function<void()> change;
+        Rows rows;
+    } cases[] = {
+        {"the player's is switched off",
+         [&] { set_content_enabled(launcher, "a", "mods/x.jar", false); },
+         {"-mods/x.jar pack"}},
+        {"the player's is removed", [&] { remove_content(launcher, "a", "mods/x.jar"); }, {"-mods/x.jar pack"}},
+        {"the pack's is switched on",
+         [&] { set_content_enabled(launcher, "a", "mods/x.jar", true); },
+         {"+mods/x.jar pack"}},
+        {"the pack is locked", [&] { set_modpack_locked(launcher, "a", true); }, {"+mods/x.jar pack"}},
+    };
+    for (const auto& c : cases) {
+        CAPTURE(c.name);
+        record_pack({pack_mod("x", "X")});
+        record_own({own_mod("x", "X")});
+        write("mods/x.jar", "player's");
+        write("mods/x.jar.disabled", "pack's");
+        CHECK(list() == Rows{"-mods/x.jar pack", "+mods/x.jar"});
+        c.change();
+        CHECK(list() == c.rows);
+        CHECK(own().empty());
+        REQUIRE(files().size() == 1);
+        CHECK(files().begin()->second == "pack's");
+        fs::remove_all(game);
+        set_modpack_locked(launcher, "a", false);
+    }
+}
+
+TEST_CASE_FIXTURE(ContentFixture, "locking brings the pack's content back") {
+    record_pack({pack_mod("a-1", "A"), pack_mod("off", "O"), pack_mod("../../x", "X")});
+    UserItem elsewhere = own_mod("c", "");
+    elsewhere.modrinth_id.reset();
+    elsewhere.curseforge_id = 5;
+    record_own({own_mod("a-2", "A"), own_mod("mine", "M"), elsewhere});
+    const Files before = {{"mods/a-1.jar.disabled", "pack"},
+                          {"mods/a-2.jar", "mine"},
+                          {"mods/off.jar.disabled", "off"},
+                          {"mods/mine.jar.disabled", ""},
+                          {"mods/c.jar", ""}};
+    for (const auto& [path, bytes] : before) write(path, bytes);
+
+    const auto damaged = base::read_file(launcher.paths.modpack_manifest("a")).substr(1);
+    const auto good = base::read_file(launcher.paths.modpack_manifest("a"));
+    base::replace_file(launcher.paths.modpack_manifest("a"), damaged);
+    set_modpack_locked(launcher, "a", true);
+    CHECK(is_modpack_locked(launcher, "a"));
+    CHECK(files() == before);
+
+    base::replace_file(launcher.paths.modpack_manifest("a"), good);
+    set_modpack_locked(launcher, "a", false);
+    CHECK(files() == before);
+    set_modpack_locked(launcher, "a", true);
+    CHECK(files() ==
+          Files{{"mods/a-1.jar", "pack"}, {"mods/off.jar", "off"}, {"mods/mine.jar.disabled", ""}, {"mods/c.jar", ""}});
+    CHECK(own() == std::vector{own_mod("mine", "M"), elsewhere});
+}

@@ -1,0 +1,33 @@
+// The mods, resource packs and shader packs of an instance. What the providers offer stands in providers.cpp.
+#include "desktop/calls/content.h"
+#include "Vornick-core/content/changes.h"
+#include "Vornick-core/content/installed.h"
+#include "desktop/app_state.h"
+#include "desktop/calls/modpacks.h"
+#include "desktop/commands/all.h"
+
+namespace desktop {
+
+namespace {
+
+std::vector<Vornick_core::InstalledMod> list_mods(AppState& state, const call::ListMods& args) {
+    return Vornick_core::list_mods(state.launcher, args.instance_id);
+}
+
+void set_content_enabled(AppState& state, const call::SetContentEnabled& args) {
+    Vornick_core::set_content_enabled(state.launcher, args.instance_id, args.path, args.enabled);
+}
+
+void remove_content(AppState& state, const call::RemoveContent& args) {
+    Vornick_core::remove_content(state.launcher, args.instance_id, args.path);
+}
+
+void set_modpack_locked(AppState& state, const call::SetModpackLocked& args) {
+    Vornick_core::set_modpack_locked(state.launcher, args.instance_id, args.locked);
+}
+
+}  // namespace
+
+Commands content_commands() { return {list_mods, set_content_enabled, remove_content, set_modpack_locked}; }
+
+}  // namespace desktop
