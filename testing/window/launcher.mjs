@@ -181,6 +181,14 @@ export async function startLauncher(t, { args = [], program = binary, desktop, .
   }
   const waitFor = (selector, text) => until(`${selector} ${text ?? ''}`, () => find(selector, text))
   const elementPath = async (selector, text) => `element/${Object.values(await waitFor(selector, text))[0]}`
+  /** False when something covers the element, or it has left the page. */
+  const clickOnce = (element) =>
+    session('POST', `element/${Object.values(element)[0]}/click`, {}).then(
+      () => true,
+      (error) => {
+        if (!/intercepted|stale|not interactable/.test(error.kind)) throw error
+      },
+    )
 
   const app = {
     ...desktop,
@@ -194,20 +202,14 @@ export async function startLauncher(t, { args = [], program = binary, desktop, .
     },
     /** Clicks once nothing covers the element; `text` tells elements of one selector apart. */
     async click(selector, text) {
-      await until(`a click on ${selector}`, async () => {
-        const element = await elementPath(selector, text)
-        return session('POST', `${element}/click`, {}).then(
-          () => true,
-          (error) => {
-            if (!/intercepted|stale|not interactable/.test(error.kind)) throw error
-          },
-        )
-      })
+      await until(`a click on ${selector}`, async () => clickOnce(await waitFor(selector, text)))
     },
     /** Clicks the control that the user knows by this name. */
     async use(name) {
-      await until(name, () => app.inPage(findControl, name, false))
-      await app.click('[data-found]')
+      await until(name, async () => {
+        const element = (await app.inPage(findControl, name, false)) && (await find('[data-found]'))
+        return element && clickOnce(element)
+      })
     },
     /** Types into a field after what it holds; keys such as Enter are "\uE007". */
     async type(selector, text) {

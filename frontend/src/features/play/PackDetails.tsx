@@ -8,11 +8,11 @@ import { InfoRow } from '../../ui/layout'
 import { usePackVersion } from '../pack-source/usePackVersion'
 import type { PlayViewProps } from './PlayView'
 
-export function PackDetails({ instance, packStatus }: Pick<PlayViewProps, 'instance' | 'packStatus'>) {
+export function PackDetails({ instance, packStatus, busy }: Pick<PlayViewProps, 'instance' | 'packStatus' | 'busy'>) {
   const t = useTranslate()
   const { id, pack } = instance
   const version = usePackVersion(instance, packStatus)
-  const mods = useNative(pack.kind === 'none' ? null : `mods:${id}`, () => call('list_mods', { instanceId: id })).value
+  const mods = useNative(pack.kind === 'none' || busy ? null : `mods:${id}`, () => call('list_mods', { instanceId: id })).value
   if (pack.kind === 'none') return null
   const projectId = pack.kind === 'packwiz' ? null : pack.project_id
   return (

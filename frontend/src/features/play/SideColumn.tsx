@@ -9,7 +9,7 @@ import { PackDetails } from './PackDetails'
 import type { PlayViewProps } from './PlayView'
 
 /** What a player wants at hand beside the big button. */
-export function SideColumn({ instance, settings, packStatus, onSaveInstance, onOpenSettings }: PlayViewProps) {
+export function SideColumn({ instance, settings, packStatus, busy, onSaveInstance, onOpenSettings }: PlayViewProps) {
   const t = useTranslate()
   const [choosing, setChoosing] = useState(false)
   const choose = () => setChoosing(true)
@@ -44,7 +44,7 @@ export function SideColumn({ instance, settings, packStatus, onSaveInstance, onO
         )}
         {choosing && <QuickSettingsPicker {...{ instance, onSaveInstance }} onClose={() => setChoosing(false)} />}
       </section>
-      <PackDetails instance={instance} packStatus={packStatus} />
+      <PackDetails {...{ instance, packStatus, busy }} />
     </aside>
   )
 }
