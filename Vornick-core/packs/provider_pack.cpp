@@ -95,10 +95,10 @@ Instance install_new(Launcher& launcher, Instance instance, ArchiveToInstall arc
 }
 
 // The image becomes the instance's own.
-Instance with_icon(Launcher& launcher, const Instance& instance, const fs::path& image) try {
+Instance with_icon(Launcher& launcher, const Instance& instance, const fs::path& image) {
     const fs::path icon = launcher.instances.import_branding(instance.id, "icon", image);
     return launcher.instances.change(instance.id, [&](Instance& changed) { changed.icon = icon.string(); });
-} catch (const CoreError&) { return instance; }
+}
 
 }  // namespace
 
@@ -148,7 +148,8 @@ Instance install_modpack(Launcher& launcher, const PackVersion& pack, const Pack
     fs::remove(archive, ignored);
     if (!project || !project->icon_url) return instance;
     const auto image = image_cache::cache_image(launcher.paths.image_cache_dir(), *project->icon_url, stop);
-    return image ? with_icon(launcher, instance, *image) : instance;
+    if (image) return with_icon(launcher, instance, *image);
+    return launcher.instances.change(instance.id, [&](Instance& changed) { changed.icon = project->icon_url; });
 }
 
 Instance install_modpack_file(Launcher& launcher, const fs::path& file, const std::string& source,
