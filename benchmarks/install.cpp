@@ -1,19 +1,15 @@
 // Installing a version with 5,000 resources and 70 libraries, beside other downloaders that fetch the same files
 // without checking them; and installing it again.
-#include "base/file.h"
-#include "base/process.h"
 #include "base/services.h"
+#include "benchmarks/beside.h"
 #include "testing/game_services.h"
 #include "tillvane/files.h"
 #include "tillvane/moj/installer.h"
 #include "tillvane/moj/mojang.h"
 #include "tillvane/version.h"
 
-#include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
-#include <limits>
 
 #include <unistd.h>
 
@@ -80,29 +76,12 @@ void write_lists(const fs::path& installed, const fs::path& folder) {
     base::replace_file(folder / "aria2c", aria2c);
 }
 
-template <class Work>
-void time(double& best, Work work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-}
-
-void run(const std::string& command, const fs::path& folder) {
-    fs::create_directory(folder);
-    base::Command shell = base::shell_command(command);
-    shell.folder = folder;
-    if (const base::Finished finished = base::run(shell); finished.code != 0)
-        throw std::runtime_error(command + ": " + finished.err);
-}
-
 }  // namespace
 
 int main(int count, char** arguments) {
     if (count == 2) return serve(arguments[1]), 0;
 
-    // In memory where possible: aria2c waits for the disk after each file, which would take it a minute.
-    const fs::path memory = "/dev/shm";
-    const base::PrivateFolder folder(fs::exists(memory) ? memory : fs::temp_directory_path());
+    const base::PrivateFolder folder(fast_folder());
     ::setenv("XDG_CACHE_HOME", folder.path().c_str(), 1);
     const fs::path services = folder.path() / "services.json";
     base::Process server(base::Command{{"/proc/self/exe", services}}, base::Process::Output::capture);
@@ -110,8 +89,7 @@ int main(int count, char** arguments) {
     if (::read(server.take_stdout(), &ready, 1) != 1) return 1;
     base::use_services(base::read_file(services));
 
-    constexpr double none = std::numeric_limits<double>::max();
-    double ours = none, curl = none, aria2c = none, again = none;
+    double ours = not_measured, curl = not_measured, aria2c = not_measured, again = not_measured;
     const fs::path target = folder.path() / "files";
     for (int round = 0; round < 15; ++round) {  // in turn, so that a busy moment meets all
         time(ours, [&] { install(target); });

@@ -1,15 +1,12 @@
 // Installing a pack of 300 mods from a server 50 ms away, and looking whether it changed, beside curl, which fetches
 // the same files without knowing what they are.
-#include "base/file.h"
-#include "base/process.h"
+#include "benchmarks/beside.h"
 #include "packwiz/sync/address.h"
 #include "packwiz/sync/installer.h"
 #include "testing/packwiz_pack.h"
 
-#include <algorithm>
 #include <chrono>
 #include <cstdio>
-#include <limits>
 
 #include <unistd.h>
 
@@ -48,19 +45,8 @@ std::string curl_list(const std::vector<std::string>& urls) {
     return list;
 }
 
-template <class Work>
-void time(double& best, Work work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-}
-
 void run_curl(const fs::path& folder, const std::string& list, std::size_t at_once) {
-    fs::create_directory(folder);
-    base::Command shell =
-        base::shell_command("curl -s --parallel --parallel-max " + std::to_string(at_once) + " -K ../" + list);
-    shell.folder = folder;
-    if (const base::Finished finished = base::run(shell); finished.code != 0) throw std::runtime_error(finished.err);
+    run("curl -s --parallel --parallel-max " + std::to_string(at_once) + " -K ../" + list, folder);
     fs::remove_all(folder);
 }
 
@@ -74,8 +60,7 @@ void report(const char* name, double ours, double curl, const char* what) {
 int main(int count, char**) {
     if (count == 2) return serve(), 0;
 
-    const fs::path memory = "/dev/shm";
-    const base::PrivateFolder folder(fs::exists(memory) ? memory : fs::temp_directory_path());
+    const base::PrivateFolder folder(fast_folder());
     base::Process server(base::Command{{"/proc/self/exe", "serve"}}, base::Process::Output::capture);
     const SyncOptions options{.pack_url = read_line(server.take_stdout()),
                               .game_dir = folder.path() / "game",
@@ -91,8 +76,7 @@ int main(int count, char**) {
     base::replace_file(folder.path() / "fresh", curl_list(urls));
 
     for (const std::size_t at_once : {16, 50}) {  // the launcher's default, and curl's
-        constexpr double none = std::numeric_limits<double>::max();
-        double fresh = none, curl_fresh = none, unchanged = none, curl_unchanged = none;
+        double fresh = not_measured, curl_fresh = not_measured, unchanged = not_measured, curl_unchanged = not_measured;
         const Installer installer{.workers = at_once};
         const auto sync = [&] {
             if (!installer.sync(options, false, [](const SyncProgress&) {}).manifest.complete) std::abort();

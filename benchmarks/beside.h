@@ -1,0 +1,36 @@
+// Measuring the launcher beside other programs that do the same.
+#pragma once
+
+#include "base/file.h"
+#include "base/process.h"
+
+#include <algorithm>
+#include <chrono>
+#include <limits>
+#include <stdexcept>
+#include <string>
+
+constexpr double not_measured = std::numeric_limits<double>::max();
+
+// Keeps the best of several times, in seconds.
+template <class Work>
+void time(double& best, Work work) {
+    const auto start = std::chrono::steady_clock::now();
+    work();
+    best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+}
+
+// Runs a shell's command in a folder, which is made if need be.
+inline void run(const std::string& command, const std::filesystem::path& folder) {
+    std::filesystem::create_directories(folder);
+    base::Command shell = base::shell_command(command);
+    shell.folder = folder;
+    if (const base::Finished finished = base::run(shell); finished.code != 0)
+        throw std::runtime_error(command + ": " + finished.err);
+}
+
+// In memory where possible: some programs wait for the disk after each file, which would take them a minute.
+inline std::filesystem::path fast_folder() {
+    const std::filesystem::path memory = "/dev/shm";
+    return std::filesystem::exists(memory) ? memory : std::filesystem::temp_directory_path();
+}
