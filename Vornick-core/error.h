@@ -87,11 +87,18 @@ struct ModpackError : CoreError {
     explicit ModpackError(const std::string& reason) : CoreError("modpack error: " + reason) {}
 };
 
+// The server of a pack or of its files does not answer, or refuses.
+struct PackUnreachable : ModpackError {
+    using ModpackError::ModpackError;
+};
+
 // Runs `action`; what fails in the pack library becomes a ModpackError.
 template <class Action>
 auto with_modpack_errors(Action&& action) {
     try {
         return action();
+    } catch (const packwiz::NetworkError& error) {
+        throw PackUnreachable(error.what());
     } catch (const packwiz::Error& error) { throw ModpackError(error.what()); }
 }
 

@@ -86,11 +86,18 @@ void update_before_launch(Launcher& launcher, const std::string& instance_id, co
         return;
     }
     if (!std::holds_alternative<PackwizPack>(instance.pack)) return;
-    const bool installed = !installed_pack(launcher, instance.id).index_hash.empty();
-    const bool stays = installed && !instance.modpack_locked;
+    const packwiz::Manifest installed = installed_pack(launcher, instance.id);
+    const bool stays = !installed.index_hash.empty() && !instance.modpack_locked;
     on_progress({instance.id, LaunchStage::checking_updates,
                  stays ? "Modpack unlocked — skipping auto-update" : "Checking for modpack updates"});
-    if (!stays) sync(launcher, instance, SyncMode::update, on_progress, stop);
+    if (stays) return;
+    try {
+        sync(launcher, instance, SyncMode::update, on_progress, stop);
+    } catch (const PackUnreachable&) {
+        if (!installed.complete) throw;
+        on_progress({instance.id, LaunchStage::syncing_modpack,
+                     "No answer from the modpack's server: playing what is installed"});
+    }
 }
 
 json::Fields ModpackStatus::json_fields() {

@@ -73,6 +73,16 @@ TEST_CASE_FIXTURE(Fixture, "a chosen part that left the pack is forgotten, so th
     CHECK(server.requests().size() == 2);
 }
 
+TEST_CASE_FIXTURE(Fixture, "without the pack's server an installed pack is played as it is") {
+    server.serve("/pack/pack.toml", {.status = 503});
+    CHECK_THROWS_AS(update(), PackUnreachable);
+    pack.publish("1");
+    update();
+    server.serve("/pack/pack.toml", {.status = 503});
+    CHECK_NOTHROW(update());
+    CHECK(fs::exists(mods() / "lamps-1.jar"));
+}
+
 TEST_CASE_FIXTURE(Fixture, "an unlocked instance keeps its pack as it was installed, whatever its loader") {
     launcher.instances.change("lamps", [](Instance& i) { i.modpack_locked = false; });
     update();
