@@ -140,7 +140,7 @@ fs::path place_of(const fs::path& folder, const std::string& name) {
 
 }  // namespace
 
-void unpack(const fs::path& path, const fs::path& folder, std::stop_token stop) {
+void unpack(const fs::path& path, const fs::path& folder, std::stop_token stop, std::uint64_t most) {
     struct Link {
         fs::path place;
         std::string target;
@@ -160,6 +160,8 @@ void unpack(const fs::path& path, const fs::path& folder, std::stop_token stop) 
                 PendingFile file(place, (entry->mode & 0777) | 0600);
                 archive.read([&](std::string_view bytes) {
                     throw_if_cancelled(stop);
+                    if (bytes.size() > most) throw ArchiveError("the archive holds too much");
+                    most -= bytes.size();
                     file.write(bytes);
                 });
                 file.commit(Flush::no);

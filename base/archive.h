@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <functional>
+#include <limits>
 #include <memory>
 #include <stdexcept>
 #include <stop_token>
@@ -50,7 +51,9 @@ private:
 };
 
 // Unpacks everything into an empty folder, with execute bits and links. Nothing is ever written outside of it: names
-// and links that lead elsewhere throw. On any failure the folder holds a part and is for the caller to remove.
-void unpack(const std::filesystem::path& archive, const std::filesystem::path& folder, std::stop_token = {});
+// and links that lead elsewhere throw, and so does more than `most` bytes in all. On any failure the folder holds a
+// part and is for the caller to remove.
+void unpack(const std::filesystem::path& archive, const std::filesystem::path& folder, std::stop_token = {},
+            std::uint64_t most = std::numeric_limits<std::uint64_t>::max());
 
 }  // namespace base

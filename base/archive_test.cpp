@@ -110,6 +110,8 @@ TEST_CASE("what is no whole archive is an error") {
     Archive archive(folder.path() / "made.tar.gz");
     REQUIRE(archive.next());
     CHECK_THROWS_WITH_AS(archive.read(1000), "a is too long", ArchiveError);
+    replace_file(file, whole);
+    CHECK_THROWS_WITH_AS(unpack(file, out, {}, large.size() - 1), "the archive holds too much", ArchiveError);
 }
 
 TEST_CASE("a zip without files is an archive") {

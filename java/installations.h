@@ -26,8 +26,9 @@ struct JavaInstall {
     static json::Fields json_fields();
 };
 
-// Runs the executable with -version, for some seconds at most. Nothing when it does not start or names no version.
-std::optional<Version> probe(const std::filesystem::path& executable, std::stop_token = {});
+// What the installation's own notes say; without any the executable is run with -version, for some seconds at most.
+// Nothing when it does not start or names no version.
+std::optional<Version> find_version(const std::filesystem::path& executable, std::stop_token = {});
 
 // The first bin/java in the folder or up to four levels below it.
 std::optional<std::filesystem::path> find_java_exe(const std::filesystem::path& folder);
@@ -35,7 +36,10 @@ std::optional<std::filesystem::path> find_java_exe(const std::filesystem::path& 
 // The runtimes in the subfolders of `folder`, newest first; those that do not answer come last.
 std::vector<JavaInstall> list_runtimes(const std::filesystem::path& folder, std::stop_token = {});
 
-// From JAVA_HOME, else from PATH.
-std::optional<JavaInstall> find_system_java();
+// Executables outside of the launcher's folders: that of JAVA_HOME, those in PATH, those of packages.
+std::vector<std::filesystem::path> system_executables();
+
+// The first of them that can run what needs `major`, or without a major the first that tells its version.
+std::optional<JavaInstall> find_system_java(std::optional<std::uint32_t> major, std::stop_token = {});
 
 }  // namespace java

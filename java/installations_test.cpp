@@ -31,22 +31,34 @@ TEST_CASE("installations are listed, newest first") {
     CHECK(java::list_runtimes(folder.path() / "none").empty());
 }
 
-TEST_CASE("the system's Java comes from JAVA_HOME, else from PATH") {
+TEST_CASE("the system's Java is one that runs the game") {
     const base::PrivateFolder folder(fs::temp_directory_path());
-    make_java(folder.path() / "home", "11.0.1");
-    make_java(folder.path() / "path", "17.0.1");
-    base::create_folders(folder.path() / "first" / "java");  // a folder of that name does not count
+    const auto bin = [&](const char* name) { return (folder.path() / name / "bin").string(); };
+    make_java(folder.path() / "home", "98.0.1");
+    make_java(folder.path() / "silent", std::nullopt);
+    make_java(folder.path() / "old", "1.7.0_80");
+    make_java(folder.path() / "newer", "99.0.1");
+    base::create_folders(folder.path() / "first" / "bin" / "java");  // a folder of that name does not count
     const std::string path = std::getenv("PATH");
-    ::setenv(
-        "PATH",
-        (":" + (folder.path() / "first").string() + ":" + (folder.path() / "path/bin").string() + ":" + path).c_str(),
-        1);
     ::setenv("JAVA_HOME", (folder.path() / "home").c_str(), 1);
-    CHECK(java::find_system_java().value().label == "System Java 11");
+    ::setenv("PATH",
+             (":" + bin("first") + ":" + bin("silent") + ":" + bin("old") + ":" + bin("newer") + ":" + path).c_str(),
+             1);
+    const struct {
+        std::optional<std::uint32_t> wanted;
+        const char* label;
+    } cases[] = {{{}, "System Java 98"},  // any
+                 {98, "System Java 98"}, {99, "System Java 99"}, {97, "System Java 98"},
+                 {7, "System Java 7"},   {6, nullptr},  // old versions of the game run with exactly theirs
+                 {100, nullptr}};
+    for (const auto& c : cases) {
+        CAPTURE(c.wanted.value_or(0));
+        const auto found = java::find_system_java(c.wanted);
+        REQUIRE(found.has_value() == (c.label != nullptr));
+        if (found) CHECK(found->label == c.label);
+    }
     ::setenv("JAVA_HOME", (folder.path() / "first").c_str(), 1);
-    CHECK(java::find_system_java().value().label == "System Java 17");
+    CHECK(java::find_system_java({}).value().label == "System Java 7");
     ::unsetenv("JAVA_HOME");
-    ::setenv("PATH", "", 1);
-    CHECK(!java::find_system_java());
     ::setenv("PATH", path.c_str(), 1);
 }

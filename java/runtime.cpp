@@ -5,7 +5,6 @@
 #include "base/digest.h"
 #include "base/download.h"
 #include "base/file.h"
-#include "base/installed_java.h"
 #include "base/json.h"
 #include "base/process.h"
 #include "base/services.h"
@@ -24,6 +23,9 @@ constexpr const char* architecture = "aarch64";
 #else
 constexpr const char* architecture = "x64";
 #endif
+
+// Both several times what a runtime takes.
+constexpr std::uint64_t most_downloaded = 500'000'000, most_unpacked = 2'000'000'000;
 
 // Adoptium's description of a release, as far as it matters here.
 struct Package {
@@ -80,8 +82,12 @@ RuntimeError refused(const http::Request& request, int status) {
 std::string download(const std::string& major, const fs::path& file, const std::stop_token& stop) {
     const http::Request request =
         request_to("/v3/binary/latest/" + major + "/ga/linux/" + architecture + "/jre/hotspot/normal/eclipse");
+    const auto check_size = [&](std::uint64_t size, std::uint64_t) {
+        if (size > most_downloaded) throw RuntimeError("the download of Java " + major + " is too long");
+    };
     try {
-        auto [digest, archive] = http::download(request, file, base::DigestKind::sha256, {.attempts = 1}, stop);
+        auto [digest, archive] =
+            http::download(request, file, base::DigestKind::sha256, {.attempts = 1}, stop, check_size);
         archive.commit(base::Flush::no);
         return digest;
     } catch (const http::Refused& refusal) { throw refused(request, refusal.status); }
@@ -106,24 +112,18 @@ std::optional<fs::path> find_runtime(const fs::path& runtimes, std::uint32_t maj
     return found->path;
 }
 
-// The runtime that was downloaded for this version. Its own notes tell the version, which spares starting it.
-std::optional<fs::path> downloaded_runtime(const fs::path& target, std::uint32_t major) {
-    const auto java = find_java_exe(target);
-    return java && base::java_major(*java) == major ? java : std::nullopt;
-}
-
 // Nothing appears among the runtimes before it is whole.
 fs::path install_runtime(const fs::path& target, const std::string& major, const std::stop_token& stop) {
     const Staging staging(target.parent_path().parent_path() / (target.filename().string() + ".part"));
     const fs::path archive = staging.path() / "archive", unpacked = staging.path() / "unpacked";
     check_digest(major, download(major, archive, stop), stop);
-    base::unpack(archive, unpacked, stop);
+    base::unpack(archive, unpacked, stop, most_unpacked);
     const auto java = find_java_exe(unpacked);
     if (!java) throw RuntimeError("java executable not found after extraction");
 
     base::flush_file_system(unpacked);
     base::create_folders(target.parent_path());
-    fs::remove_all(target);  // a runtime that does not answer, else it would have been taken
+    fs::remove_all(target);  // a runtime that does not tell its version, else it would have been taken
     fs::rename(unpacked, target);
     return target / java->lexically_relative(unpacked);
 }
@@ -136,7 +136,6 @@ fs::path ensure_runtime(const fs::path& runtimes, std::uint32_t major, std::stop
     const fs::path target = runtimes / ("temurin-" + name);
     try {
         const base::Turn turn(target, stop);
-        if (auto java = downloaded_runtime(target, major)) return *java;
         if (auto java = find_runtime(runtimes, major, stop)) return *java;
         return install_runtime(target, name, stop);
     } catch (const base::Cancelled&) {
@@ -147,14 +146,15 @@ fs::path ensure_runtime(const fs::path& runtimes, std::uint32_t major, std::stop
 }
 
 void delete_runtime(const fs::path& runtimes, const fs::path& path) {
-    const auto [end, below] = std::mismatch(runtimes.begin(), runtimes.end(), path.begin(), path.end());
-    if (end != runtimes.end() || below == path.end() || std::ranges::count(path, fs::path("..")))
+    const fs::path inside = path.lexically_normal().lexically_relative(runtimes.lexically_normal() / "");
+    const fs::path name = inside.empty() ? inside : *inside.begin();
+    if (name.empty() || name == "." || name == ".." || std::ranges::count(path, fs::path("..")))
         throw RuntimeError("not a managed runtime");
-    const fs::path runtime = runtimes / *below;
+    const fs::path runtime = runtimes / name;
     if (base::runs_from(runtime)) throw RuntimeError("a game is running with this Java");
 
     // Out of sight at once, so that no half of a runtime is ever found.
-    const fs::path away = runtimes.parent_path() / (below->string() + ".deleted");
+    const fs::path away = runtimes.parent_path() / (name.string() + ".deleted");
     std::error_code error;
     fs::remove_all(away, error);
     if (!error) fs::rename(runtime, away, error);

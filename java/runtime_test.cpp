@@ -63,7 +63,7 @@ TEST_CASE("a runtime is downloaded once and then found") {
     for (int i = 0; i < 3; ++i)
         callers.push_back(std::async(std::launch::async, [&] { return java::ensure_runtime(f.runtimes, 21); }));
     for (auto& caller : callers) CHECK(caller.get() == f.runtimes / "temurin-21/jdk-21.0.4+7-jre/bin/java");
-    CHECK(java::probe(f.runtimes / "temurin-21/jdk-21.0.4+7-jre/bin/link").value().text == "21.0.4");
+    CHECK(java::find_version(f.runtimes / "temurin-21/jdk-21.0.4+7-jre/bin/link").value().text == "21.0.4");
     CHECK(f.server.requests(f.binary).size() == 1);
     CHECK(f.server.requests(f.binary)[0].header("User-Agent") == "VornickLauncher");
     CHECK(f.left() == std::vector<std::string>{"jvm"});
@@ -118,10 +118,12 @@ TEST_CASE("a runtime is deleted whole, by any path inside it") {
     const fs::path runtimes = folder.path() / "jvm";
     make_java(runtimes / "a/jdk", "21");
     make_java(runtimes / "b", "17");
-    for (const fs::path& path :
-         {runtimes, runtimes.parent_path(), fs::path(), fs::path("a"), runtimes / "../x", runtimes / "a/../b"})
+    for (const fs::path& path : {runtimes, runtimes / "", runtimes / ".", runtimes / "./", runtimes.parent_path(),
+                                 fs::path(), fs::path("a"), runtimes / "../x", runtimes / "a/../b"}) {
+        CAPTURE(path);
         CHECK_THROWS_WITH_AS(java::delete_runtime(runtimes, path), "not a managed runtime", java::RuntimeError);
-    java::delete_runtime(runtimes, runtimes / "a/jdk/bin/java");
+    }
+    java::delete_runtime(runtimes / "", runtimes / "a/jdk/bin/java");
     CHECK(!fs::exists(runtimes / "a"));
     CHECK(fs::exists(runtimes / "b/bin/java"));
     CHECK(std::distance(fs::directory_iterator(folder.path()), {}) == 1);

@@ -1,10 +1,8 @@
 // What differs by operating system.
 #pragma once
 
-#include <filesystem>
 #include <string>
 #include <string_view>
-#include <vector>
 
 namespace tillvane::platform {
 
@@ -18,7 +16,5 @@ extern const std::string_view java_executable;  // below a runtime's folder
 extern const std::string_view native_suffix;    // of native libraries
 
 std::string os_version();
-
-std::vector<std::filesystem::path> packaged_java();  // executables of the Java packages that the system has
 
 }  // namespace tillvane::platform

@@ -1,7 +1,5 @@
 #include "tillvane/platform.h"
 
-#include <algorithm>
-
 #include <sys/utsname.h>
 
 namespace tillvane::platform {
@@ -17,15 +15,6 @@ std::string os_version() {
     utsname name = {};
     ::uname(&name);
     return name.release;
-}
-
-std::vector<std::filesystem::path> packaged_java() {
-    std::error_code missing;
-    std::vector<std::filesystem::path> found;
-    for (const auto& entry : std::filesystem::directory_iterator("/usr/lib/jvm", missing))
-        found.push_back(entry.path() / java_executable);
-    std::ranges::sort(found);
-    return found;
 }
 
 }  // namespace tillvane::platform

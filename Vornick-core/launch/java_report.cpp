@@ -32,16 +32,21 @@ json::Fields JavaReport::json_fields() {
 }
 
 JavaReport java_report(const Launcher& launcher, const std::string& instance_id) {
-    std::string game_version = usual_version;
-    LauncherSettings settings;
+    JavaReport report;
+    std::optional<std::uint32_t> wanted;  // by the instance
     try {
-        game_version = launcher.instances.get(instance_id).minecraft_version;
+        wanted = required_major(launcher.paths, launcher.instances.get(instance_id).minecraft_version);
     } catch (const std::runtime_error&) {}
+    LauncherSettings settings;
     try {
         settings = launcher.settings();
     } catch (const std::runtime_error&) {}
-    return {java::find_system_java(), java::list_runtimes(launcher.paths.jvm_dir()),
-            required_major(launcher.paths, game_version), settings.java_policy, settings.java_path};
+    report.system = java::find_system_java(wanted);
+    report.runtimes = java::list_runtimes(launcher.paths.jvm_dir());
+    report.required_major = wanted ? *wanted : required_major(launcher.paths, usual_version);
+    report.policy = settings.java_policy;
+    report.custom_path = settings.java_path;
+    return report;
 }
 
 }  // namespace Vornick_core

@@ -12,7 +12,7 @@ namespace Vornick_core {
 
 // What the page tells about Java beside an instance's settings.
 struct JavaReport {
-    std::optional<java::JavaInstall> system;
+    std::optional<java::JavaInstall> system;  // the one that a launch would take
     std::vector<java::JavaInstall> runtimes;  // the launcher's own
     std::uint32_t required_major = 0;         // by the instance's game version
     std::string policy;                       // the launcher's

@@ -9,7 +9,7 @@ using namespace desktop;
 
 TEST_CASE_FIXTURE(TestPage, "the page sees which Java there is and which one a game needs") {
     const std::filesystem::path home = folder.path() / "system";
-    testing::make_java(home, "17.0.1");
+    testing::make_java(home, "98.0.1");
     testing::make_java(state.launcher.paths.jvm_dir() / "temurin-21", "21.0.4");
     ::setenv("JAVA_HOME", home.c_str(), 1);
     const std::string runtime = R"({"path":")" + folder.path().string() +
@@ -17,7 +17,7 @@ TEST_CASE_FIXTURE(TestPage, "the page sees which Java there is and which one a g
                                 R"("label":"Bundled Java 21"})";
     const auto report = [&](const std::string& major) {
         return R"({"system":{"path":")" + home.string() +
-               R"(/bin/java","major":17,"version":"17.0.1","kind":"system","label":"System Java 17"},"runtimes":[)" +
+               R"(/bin/java","major":98,"version":"98.0.1","kind":"system","label":"System Java 98"},"runtimes":[)" +
                runtime + R"(],"required_major":)" + major + R"(,"policy":"auto","custom_path":null})";
     };
     CHECK(call("java_info", R"({"instanceId":"none"})") == report("21"));

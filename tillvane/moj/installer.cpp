@@ -90,7 +90,7 @@ public:
 
         return {given     ? *given
                 : runtime ? runtime->java()
-                          : find_system_java(java.major_version),
+                          : find_system_java(java.major_version, stop_),
                 installer_.game_folder, *version.main_class, jvm_arguments(version, installer_, parts),
                 game_arguments(version, installer_, parts)};
     }

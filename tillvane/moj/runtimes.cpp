@@ -1,14 +1,12 @@
 #include "tillvane/moj/runtimes.h"
 
 #include "base/file.h"
-#include "base/installed_java.h"
 #include "base/names.h"
 #include "base/services.h"
+#include "java/installations.h"
 #include "tillvane/error.h"
 #include "tillvane/files.h"
 #include "tillvane/platform.h"
-
-#include <algorithm>
 
 namespace tillvane::moj {
 namespace {
@@ -85,18 +83,10 @@ void complete_runtime(const Runtime& runtime) {
     }
 }
 
-fs::path find_system_java(std::uint32_t major) {
-    std::vector<fs::path> installed = base::java_in_environment();
-    std::ranges::move(platform::packaged_java(), std::back_inserter(installed));
-    std::optional<fs::path> newer;
-    for (const fs::path& java : installed) {
-        const auto found = base::java_major(java);
-        if (found == major) return java;
-        // Old loaders break on a Java that is newer than the game wants.
-        if (found > major && major >= 16 && !newer) newer = java;
-    }
-    if (!newer) throw JavaNotFound(major);
-    return *newer;
+fs::path find_system_java(std::uint32_t major, std::stop_token stop) {
+    const auto java = java::find_system_java(major, std::move(stop));
+    if (!java) throw JavaNotFound(major);
+    return java->path;
 }
 
 }  // namespace tillvane::moj

@@ -28,6 +28,6 @@ std::optional<Runtime> find_runtime(const std::string& component, const std::fil
 void complete_runtime(const Runtime&);
 
 // An installed Java that can run what needs `major`. Throws JavaNotFound.
-std::filesystem::path find_system_java(std::uint32_t major);
+std::filesystem::path find_system_java(std::uint32_t major, std::stop_token);
 
 }  // namespace tillvane::moj
