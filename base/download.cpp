@@ -56,14 +56,17 @@ IncomingFile::Finished IncomingFile::finish() {
 
 void retry(const Retries& retries, const std::stop_token& stop, const std::function<void()>& fetch) {
     for (int attempt = 1;; ++attempt) {
+        std::chrono::milliseconds pause = retries.wait * attempt;
         try {
             return fetch();
         } catch (const Refused& refusal) {
             if (attempt >= retries.attempts || !(retries.after_any_refusal || may_pass(refusal.status))) throw;
+            if (refusal.pause > longest_pause) throw;
+            pause = std::max(pause, refusal.pause);
         } catch (const Error&) {
             if (attempt >= retries.attempts) throw;
         }
-        base::sleep(retries.wait * attempt, stop);
+        base::sleep(pause, stop);
     }
 }
 
@@ -80,7 +83,7 @@ IncomingFile::Finished download(const Request& request, const base::fs::path& ta
             if (on_bytes) on_bytes(incoming->size(), length);
         };
         const Response reply = receive(request, add, stop);
-        if (!reply.ok()) throw Refused(reply.status);
+        if (!reply.ok()) throw Refused(reply.status, retry_after(reply).value_or(std::chrono::seconds()));
     });
     return incoming->finish();
 }

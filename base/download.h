@@ -17,8 +17,10 @@ namespace http {
 
 // The server answered with a status other than 2xx. what() is "404 Not Found".
 struct Refused : Error {
-    explicit Refused(int status) : Error(reason(status)), status(status) {}
+    explicit Refused(int status, std::chrono::milliseconds pause = {})
+        : Error(reason(status)), status(status), pause(pause) {}
     int status;
+    std::chrono::milliseconds pause;  // that it asks for before the next attempt
 };
 
 // A file on its way. Its first bytes wait in memory, so that receiving many small files waits for no disk.
@@ -54,6 +56,9 @@ struct Retries {
     std::chrono::milliseconds wait{500};  // after the first; twice as long after the second, and so on
     bool after_any_refusal = false;       // else only after 408, 429 and 5xx, which may pass
 };
+
+// The longest pause that a server may ask for; else its refusal stands.
+inline constexpr std::chrono::seconds longest_pause{60};
 
 // Calls `fetch` until it throws no Error any more, or the last attempt's.
 void retry(const Retries&, const std::stop_token&, const std::function<void()>& fetch);

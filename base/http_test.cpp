@@ -220,4 +220,13 @@ TEST_CASE("texts of requests and replies") {
     CHECK(http::percent_encode("1.14 Pre/5~") == "1.14%20Pre%2F5~");
     CHECK(http::reason(404) == "404 Not Found");
     CHECK(http::reason(599) == "599 <unknown status code>");
+
+    const auto retry_after = [](const std::string& text) {
+        return http::retry_after({.headers = {{"retry-after", text}}});
+    };
+    CHECK(retry_after("120") == 120s);
+    CHECK(retry_after("Wed, 21 Oct 2015 07:28:00 GMT") == 0s);
+    CHECK(retry_after("Fri, 31 Dec 2100 23:59:59 GMT") > 24h);
+    CHECK(!retry_after("soon"));
+    CHECK(!http::retry_after({}));
 }

@@ -208,6 +208,8 @@ std::exception_ptr Transfer::failure(CURLcode code) const {
         curl_easy_getinfo(easy_, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &total);
         if (total > 0) return std::make_exception_ptr(Truncated(received, total));
     }
+    // The page explains it; libcurl's own words change.
+    if (code == CURLE_GOT_NOTHING) return std::make_exception_ptr(Error("Empty reply from server"));
     return std::make_exception_ptr(Error(error_text_[0] ? error_text_.data() : curl_easy_strerror(code)));
 }
 

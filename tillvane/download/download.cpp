@@ -12,6 +12,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <utility>
 
 #include <fmt/format.h>
@@ -23,6 +24,8 @@ constexpr std::size_t most_at_once = 40;
 constexpr std::size_t most_unwritten = 4 * most_at_once;
 constexpr std::size_t most_writers = 2;
 
+using Clock = std::chrono::steady_clock;
+
 std::uint32_t saturated(std::uint64_t number) {
     return static_cast<std::uint32_t>(std::min<std::uint64_t>(number, std::numeric_limits<std::uint32_t>::max()));
 }
@@ -30,8 +33,8 @@ std::uint32_t saturated(std::uint64_t number) {
 // One attempt at an entry. Its reply arrives on the HTTP thread; a writer brings the file into place.
 class Transfer {
 public:
-    Transfer(const Entry& entry, std::size_t number, unsigned retries_left)
-        : entry(entry), number(number), retries_left(retries_left) {}
+    Transfer(const Entry& entry, std::size_t number, unsigned tries_before)
+        : entry(entry), number(number), tries_before(tries_before) {}
 
     http::Request request() {
         http::Request request{.url = entry.url, .user_agent = std::string(user_agent)};
@@ -63,11 +66,14 @@ public:
 
     const Entry& entry;
     const std::size_t number;  // the entry's in the batch
-    const unsigned retries_left;
+    const unsigned tries_before;
 
     // The outcome.
     std::optional<EntryError> error;
-    bool worth_retrying = false;
+    std::chrono::milliseconds asked_pause() const { return http::retry_after(head_).value_or(std::chrono::seconds()); }
+    bool worth_retrying() const {
+        return is_passing_ && tries_before < entry.retries && asked_pause() <= http::longest_pause;
+    }
 
 private:
     void bring_into_place() {
@@ -86,10 +92,11 @@ private:
 
     void fail(std::string reason, bool passing) {
         error = {entry.url, entry.file, head_.ok() ? 0 : head_.status, std::move(reason)};
-        worth_retrying = passing;
+        is_passing_ = passing;
     }
 
     http::Response head_;
+    bool is_passing_ = false;
     bool has_copy_ = false;  // the cache's, in order
     http::IncomingFile file_{entry.file, base::DigestKind::sha1};
 };
@@ -117,7 +124,9 @@ public:
         begin_more();
         for (bool ended = false; !ended;) {
             // Waking this thread for each of thousands of files would slow them down.
-            ended = ended_.wait_for(lock, std::chrono::milliseconds(50), [&] { return unsettled_ == 0; });
+            ended = ended_.wait_for(lock, std::chrono::milliseconds(50), [&] { return is_over(); });
+            begin_retries();
+            begin_more();
             const std::vector<const Entry*> done = std::exchange(done_, {});
             lock.unlock();
             for (const Entry* entry : done) report(*entry, on_progress);
@@ -140,15 +149,30 @@ private:
     // The functions below are called with the lock held.
 
     void begin_more() {
-        while (under_way_ < most_at_once && unsettled_ < most_unwritten && next_ < entries_.size() && errors_.empty() &&
-               !stop_.stop_requested()) {
-            begin(next_, entries_[next_].retries);
-            ++next_;
+        while (under_way_ < most_at_once && unsettled_ < most_unwritten && next_ < entries_.size() && goes_on() &&
+               quiet_until_ <= Clock::now())
+            begin(next_++, 0);
+    }
+
+    bool goes_on() const { return errors_.empty() && !stop_.stop_requested(); }
+    bool is_over() const { return unsettled_ == 0 && (!goes_on() || (retries_.empty() && next_ == entries_.size())); }
+
+    void retry(const Transfer& failed) {
+        const auto now = Clock::now();
+        quiet_until_ = std::max(quiet_until_, now + failed.asked_pause());
+        const auto own_pause = failed.entry.pause * (1 << (2 * std::min(failed.tries_before, 8u)));
+        retries_.emplace(std::max(quiet_until_, now + own_pause), Retry{failed.number, failed.tries_before + 1});
+    }
+
+    void begin_retries() {
+        while (!retries_.empty() && retries_.begin()->first <= Clock::now() && goes_on()) {
+            const Retry retry = retries_.extract(retries_.begin()).mapped();
+            begin(retry.number, retry.tries_before);
         }
     }
 
-    void begin(std::size_t number, unsigned retries_left) {
-        auto owned = std::make_unique<Transfer>(entries_[number], number, retries_left);
+    void begin(std::size_t number, unsigned tries_before) {
+        auto owned = std::make_unique<Transfer>(entries_[number], number, tries_before);
         Transfer* const transfer = owned.get();
         http::Stream stream;
         stream.head = [transfer](const http::Response& head) { transfer->begin(head); };
@@ -172,11 +196,10 @@ private:
         const std::lock_guard lock(mutex_);
         --unsettled_;
         if (!transfer->error) done_.push_back(&transfer->entry);
-        else if (transfer->worth_retrying && transfer->retries_left > 0 && !stop_.stop_requested())
-            begin(transfer->number, transfer->retries_left - 1);
+        else if (transfer->worth_retrying()) retry(*transfer);
         else errors_.emplace(transfer->number, *std::move(transfer->error));
         begin_more();
-        if (unsettled_ == 0) ended_.notify_one();
+        if (is_over()) ended_.notify_one();
     }
 
     const std::deque<Entry>& entries_;
@@ -189,6 +212,13 @@ private:
     std::size_t under_way_ = 0, unsettled_ = 0;  // the latter with those whose files are not in place yet
     std::vector<const Entry*> done_;             // not reported yet
     std::map<std::size_t, EntryError> errors_;
+
+    struct Retry {
+        std::size_t number;
+        unsigned tries_before;
+    };
+    std::multimap<Clock::time_point, Retry> retries_;  // by when they are due
+    Clock::time_point quiet_until_ = {};               // a server asked for it
 
     std::stop_source stop_;
     std::stop_callback<std::function<void()>> on_stop_;
@@ -209,6 +239,10 @@ Entry& Batch::push_cached(std::string url) {
 }
 
 std::vector<EntryError> Batch::download(const OnProgress& on_progress, std::stop_token stop) const {
+    std::set<std::filesystem::path> folders;
+    for (const Entry& entry : entries_)
+        if (!entry.cached) folders.insert(entry.file.parent_path());
+    for (const auto& folder : folders) base::remove_leftovers(folder);  // this may be what a killed process began
     return Run(entries_, stop).run(on_progress);
 }
 

@@ -1,6 +1,7 @@
 // Batches of verified downloads: many small files at once, each whole or absent.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <deque>
 #include <filesystem>
@@ -21,6 +22,7 @@ struct Entry {
     std::optional<std::uint32_t> size = {};
     std::optional<std::string> sha1 = {};  // 40 hexadecimal digits, lower case
     unsigned retries = 2;                  // after broken transfers, wrong content and overloaded servers
+    std::chrono::milliseconds pause = std::chrono::milliseconds(500);  // before the first retry, then longer each time
     // `file` belongs to the cache: the server is asked only whether it changed, and without network it serves as it is.
     bool cached = false;
 };

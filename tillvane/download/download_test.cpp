@@ -87,6 +87,7 @@ TEST_CASE_FIXTURE(Fixture, "what cannot be had whole leaves the old file and tel
         {{.body = "the"}, 3, "it has 3 bytes instead of 14"},
         {{.body = body, .cut_at = 5}, 3, "truncated (5 of 14 bytes)"},
         {{.status = 0}, 3, "Empty reply from server"},
+        {{.status = 429, .headers = {{"Retry-After", "3600"}}}, 1, "the server answered 429 Too Many Requests"},
     };
     const fs::path file = folder.path() / "file";
     base::replace_file(file, "old");
@@ -97,11 +98,13 @@ TEST_CASE_FIXTURE(Fixture, "what cannot be had whole leaves the old file and tel
         download::Batch one;
         auto& entry = one.push(server.url("/file"), file);
         entry.size = 14;
+        entry.pause = std::chrono::milliseconds(1);
         entry.sha1 = base::hex_digest(base::DigestKind::sha1, body);
         const auto errors = one.download({}, {});
         REQUIRE(errors.size() == 1);
         CHECK(errors[0].url == server.url("/file"));
         CHECK(errors[0].status == (c.reply.status == 200 ? 0 : c.reply.status));
+        CHECK(!errors[0].reason.empty());
         CHECK(errors[0].reason.starts_with(c.reason));
         CHECK(server.requests().size() == c.requests);
         CHECK(base::read_file(file) == "old");
@@ -122,6 +125,39 @@ TEST_CASE_FIXTURE(Fixture, "a passing failure is made up for, a lasting one ends
     REQUIRE(errors.size() == 1);
     CHECK(errors[0].file == folder.path() / "missing");
     CHECK(server.requests().size() < 1000);
+}
+
+TEST_CASE_FIXTURE(Fixture, "an overloaded server is left alone for a while, longer when it asks for that") {
+    using Clock = std::chrono::steady_clock;
+    std::vector<Clock::time_point> asked;
+    server.answer("/file", [&](const testing::Request&) {
+        asked.push_back(Clock::now());
+        if (asked.size() == 1) return Reply{.status = 503};
+        if (asked.size() == 2) return Reply{.status = 429, .headers = {{"Retry-After", "1"}}};
+        return Reply{.body = "text"};
+    });
+    batch.push(server.url("/file"), folder.path() / "file").pause = std::chrono::milliseconds(100);
+    CHECK(download().empty());
+    REQUIRE(asked.size() == 3);
+    CHECK(asked[1] - asked[0] >= std::chrono::milliseconds(100));
+    CHECK(asked[2] - asked[1] >= std::chrono::seconds(1));
+
+    server.serve("/busy", {.status = 503, .headers = {{"Retry-After", "50"}}});
+    batch.push(server.url("/busy"), folder.path() / "busy");
+    std::stop_source source;
+    const std::jthread stopper([&] {
+        while (server.requests("/busy").empty()) std::this_thread::yield();
+        source.request_stop();
+    });
+    CHECK_THROWS_AS(batch.download({}, source.get_token()), base::Cancelled);
+}
+
+TEST_CASE_FIXTURE(Fixture, "what a killed process had begun to write goes with the next download") {
+    server.serve("/file", {.body = "text"});
+    base::replace_file(folder.path() / ".0123456789abcdef-7.part", "half");
+    batch.push(server.url("/file"), folder.path() / "file");
+    CHECK(download().empty());
+    CHECK(file_count() == 1);
 }
 
 TEST_CASE_FIXTURE(Fixture, "a cached file is fetched again only when it changed, and serves without network") {
