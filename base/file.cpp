@@ -200,4 +200,14 @@ PrivateFolder::~PrivateFolder() {
     fs::remove_all(path_, ignored);
 }
 
+StagingFolder::StagingFolder(fs::path path) : path_(std::move(path)) {
+    fs::remove_all(path_);
+    create_folders(path_);
+}
+
+StagingFolder::~StagingFolder() {
+    std::error_code ignored;
+    fs::remove_all(path_, ignored);
+}
+
 }  // namespace base

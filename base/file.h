@@ -104,4 +104,17 @@ private:
     fs::path path_;
 };
 
+// A new folder with a fixed name, so that what an earlier process left there goes, too. Removed with all it holds.
+class StagingFolder {
+public:
+    explicit StagingFolder(fs::path);
+    StagingFolder(const StagingFolder&) = delete;
+    StagingFolder& operator=(const StagingFolder&) = delete;
+    ~StagingFolder();
+    const fs::path& path() const { return path_; }
+
+private:
+    const fs::path path_;
+};
+
 }  // namespace base

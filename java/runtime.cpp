@@ -50,24 +50,6 @@ struct Release {
     }
 };
 
-// A folder that is removed with what it holds, also when an earlier process left it behind.
-class Staging {
-public:
-    explicit Staging(fs::path path) : path_(std::move(path)) {
-        fs::remove_all(path_);
-        base::create_folders(path_);
-    }
-    ~Staging() {
-        std::error_code ignored;
-        fs::remove_all(path_, ignored);
-    }
-    Staging(const Staging&) = delete;
-    const fs::path& path() const { return path_; }
-
-private:
-    const fs::path path_;
-};
-
 http::Request request_to(const std::string& path) {
     return {.url = base::service("adoptium") + path,
             .user_agent = "VornickLauncher",
@@ -114,7 +96,7 @@ std::optional<fs::path> find_runtime(const fs::path& runtimes, std::uint32_t maj
 
 // Nothing appears among the runtimes before it is whole.
 fs::path install_runtime(const fs::path& target, const std::string& major, const std::stop_token& stop) {
-    const Staging staging(target.parent_path().parent_path() / (target.filename().string() + ".part"));
+    const base::StagingFolder staging(target.parent_path().parent_path() / (target.filename().string() + ".part"));
     const fs::path archive = staging.path() / "archive", unpacked = staging.path() / "unpacked";
     check_digest(major, download(major, archive, stop), stop);
     base::unpack(archive, unpacked, stop, most_unpacked);

@@ -23,6 +23,13 @@ struct Internal : Error {
     Internal(std::string_view error, std::string_view origin);
 };
 
+// A file that should hold a document does not, since it was emptied or cut, perhaps.
+struct DamagedDocument : Internal {
+    DamagedDocument(std::string_view error, const std::filesystem::path& file)
+        : Internal(error, file.string()), file(file) {}
+    std::filesystem::path file;
+};
+
 // The border of this library, for `catch (...)`: failures of files and paths become Internal, all else passes
 // unchanged.
 [[noreturn]] void rethrow_as_error();

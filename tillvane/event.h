@@ -20,7 +20,7 @@ struct LoadHierarchy {
 struct FetchVersion {
     std::string version;
 };
-// The version's file is missing and the game's maker does not offer it. A handler that writes the file sets
+// The version's file is missing or damaged, and the game's maker does not offer it. A handler that writes the file sets
 // `retry`; otherwise the installation ends with VersionNotFound.
 struct NeedVersion {
     std::string version;

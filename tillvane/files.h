@@ -32,11 +32,11 @@ void download_all(const download::Batch&, const download::OnProgress&, std::stop
 // The cache's file for an address, brought up to date. Throws DownloadFailed.
 std::filesystem::path download_cached(std::string url, std::stop_token);
 
-// Throws Internal, which names the failing field.
+// Throws DamagedDocument, which names the failing field.
 template <class Record>
 Record read_document(const std::filesystem::path& file) try {
     return json::from_text<Record>(base::read_file(file));
-} catch (const json::Error& error) { throw Internal(error.with_path(), file.string()); }
+} catch (const json::Error& error) { throw DamagedDocument(error.with_path(), file); }
 
 // The document at an address, through the cache. Throws DownloadFailed and Internal.
 template <class Record>

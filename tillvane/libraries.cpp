@@ -1,8 +1,9 @@
 #include "tillvane/libraries.h"
 
+#include "base/archive.h"
+#include "base/cancelled.h"
 #include "base/file.h"
 #include "base/names.h"
-#include "base/zip.h"
 #include "tillvane/error.h"
 #include "tillvane/files.h"
 #include "tillvane/platform.h"
@@ -19,11 +20,9 @@ struct Artifact {
     Download download;           // an empty address: cannot be downloaded
 };
 
-Artifact artifact(const maven::Gav& name, const VersionLibraryDownload* known, const std::optional<std::string>& url) {
+Artifact artifact(const VersionLibrary& library, const maven::Gav& name, const VersionLibraryDownload* known) {
     if (known) return {known->path.value_or(name.file()), known->download};
-    Artifact out{name.file(), {}};
-    if (url && !url->empty()) out.download.url = *url + (url->ends_with('/') ? "" : "/") + name.file();
-    return out;
+    return {name.file(), {library.address_of(name), {}, {}}};
 }
 
 // The archive of native code for this system, if there is one.
@@ -37,7 +36,7 @@ std::optional<Artifact> native_artifact(const VersionLibrary& library) {
     const auto found = known.find(classifier);
     const auto name = library.name.with_classifier(classifier);
     if (!name) throw Internal("the classifier '" + classifier + "' is not valid", library.name.text());
-    return artifact(*name, found == known.end() ? nullptr : &found->second, library.url);
+    return artifact(library, *name, found == known.end() ? nullptr : &found->second);
 }
 
 }  // namespace
@@ -49,7 +48,7 @@ Libraries find_libraries(const std::vector<VersionLibrary>& libraries, const std
     for (const VersionLibrary& library : libraries) {
         const auto& plain = library.downloads.artifact;
         const std::optional<Artifact> wanted =
-            library.natives ? native_artifact(library) : artifact(library.name, plain ? &*plain : nullptr, library.url);
+            library.natives ? native_artifact(library) : artifact(library, library.name, plain ? &*plain : nullptr);
         if (!wanted) continue;
 
         const auto& [path, download] = *wanted;
@@ -63,22 +62,34 @@ Libraries find_libraries(const std::vector<VersionLibrary>& libraries, const std
     return out;
 }
 
-static void unpack(const std::filesystem::path& archive, const std::filesystem::path& folder) try {
-    const base::ZipFile zip(archive);
-    for (const auto& [path, size] : zip.entries()) {
-        const std::string name = path.substr(path.rfind('/') + 1);
-        if (!name.ends_with(platform::native_suffix) || !base::is_plain_name(name)) continue;
+// `most` bytes remain for what is unpacked.
+static void unpack(const std::filesystem::path& path, const std::filesystem::path& folder, std::uint64_t& most,
+                   const std::stop_token& stop) try {
+    base::Archive archive(path);
+    while (const base::ArchiveEntry* entry = archive.next()) {
+        base::throw_if_cancelled(stop);
+        const std::string name = entry->name.substr(entry->name.rfind('/') + 1);
+        const bool wanted = entry->kind == base::ArchiveEntry::Kind::file && name.ends_with(platform::native_suffix) &&
+                            base::is_plain_name(name);
+        if (!wanted) continue;
         const std::filesystem::path file = folder / name;
-        if (file_matches(file, static_cast<std::uint32_t>(size), {})) continue;
+        if (file_matches(file, static_cast<std::uint32_t>(entry->size), {})) continue;
         base::PendingFile pending(file);  // a running game may have the old one open
-        pending.write(zip.read(path).value());
+        archive.read([&](std::string_view bytes) {
+            base::throw_if_cancelled(stop);
+            if (bytes.size() > most) throw base::ArchiveError("the archive holds too much");
+            most -= bytes.size();
+            pending.write(bytes);
+        });
         pending.commit(base::Flush::no);
     }
-} catch (const base::ZipError& error) { throw Internal(error.what(), archive.string()); }
+} catch (const base::ArchiveError& error) { throw Internal(error.what(), path.string()); }
 
-void unpack_natives(const std::vector<std::filesystem::path>& archives, const std::filesystem::path& folder) {
+void unpack_natives(const std::vector<std::filesystem::path>& archives, const std::filesystem::path& folder,
+                    std::stop_token stop) {
     base::create_folders(folder);  // newer versions unpack their libraries themselves, into this folder
-    for (const auto& archive : archives) unpack(archive, folder);
+    std::uint64_t most = 1 << 30;
+    for (const auto& archive : archives) unpack(archive, folder, most, stop);
 }
 
 }  // namespace tillvane

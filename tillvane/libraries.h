@@ -5,6 +5,7 @@
 #include "tillvane/version.h"
 
 #include <filesystem>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -20,6 +21,7 @@ Libraries find_libraries(const std::vector<VersionLibrary>&, const std::filesyst
                          download::Batch& missing);
 
 // Unpacks the native libraries themselves; those that are there already stay.
-void unpack_natives(const std::vector<std::filesystem::path>& archives, const std::filesystem::path& folder);
+void unpack_natives(const std::vector<std::filesystem::path>& archives, const std::filesystem::path& folder,
+                    std::stop_token);
 
 }  // namespace tillvane

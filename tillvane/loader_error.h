@@ -1,17 +1,24 @@
 #pragma once
 
+#include "tillvane/error.h"
+
 #include <stdexcept>
-#include <string>
 
 namespace tillvane {
 
-// A failure to install a mod loader. what() is its one-line form, the text that users read.
+// A failure to install a mod loader; each loader's error.h has the kinds. what() is its one-line form, the text that
+// users read.
 struct LoaderError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
+// Installing the game itself, or a step that it shares, failed.
+struct GameError : LoaderError {
+    explicit GameError(const Error& error) : LoaderError(std::string("Mojang(") + error.what() + ")") {}
+};
+
 // The border of the loader layers, for `catch (...)`: failures of files, archives and the layers below become
-// LoaderErrors, "Mojang(...)" around the form below. Everything else passes unchanged.
+// GameErrors. Everything else passes unchanged.
 [[noreturn]] void rethrow_as_loader_error();
 
 }  // namespace tillvane

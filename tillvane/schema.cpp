@@ -1,7 +1,8 @@
 #include "tillvane/schema.h"
 
-#include <algorithm>
-#include <regex>
+#include <memory>
+
+#include <unicode/regex.h>
 
 namespace tillvane {
 
@@ -15,7 +16,22 @@ std::optional<HexString> parse_hex_bytes(std::string_view text) {
     return out;
 }
 
-bool RegexString::found_in(const std::string& text) const { return std::regex_search(text, std::regex(pattern)); }
+// Throws json::Error.
+static std::unique_ptr<icu::RegexMatcher> compile(const std::string& pattern) {
+    UErrorCode error = U_ZERO_ERROR;
+    auto matcher = std::make_unique<icu::RegexMatcher>(icu::UnicodeString::fromUTF8(pattern), 0, error);
+    if (U_FAILURE(error)) throw json::Error(std::string("not a regular expression: ") + u_errorName(error));
+    return matcher;
+}
+
+bool RegexString::found_in(const std::string& text) const {
+    const auto matcher = compile(pattern);
+    const icu::UnicodeString subject = icu::UnicodeString::fromUTF8(text);
+    UErrorCode error = U_ZERO_ERROR;
+    matcher->setTimeLimit(100, error);  // about as many milliseconds: some patterns take longer than the sun will last
+    matcher->reset(subject);
+    return matcher->find(error) && U_SUCCESS(error);
+}
 
 json::Fields Download::json_fields() {
     static constexpr json::Field fields[] = {
@@ -63,10 +79,8 @@ void Codec<HexString>::read(const Value& value, HexString& out) {
 void Codec<RegexString>::read(const Value& value, RegexString& out) {
     if (!is_text(value)) wrong_type(value, "a string regex");
     json::read(value, out.pattern);
-    if (out.pattern.size() > 1000) throw Error("the pattern is too long");  // deep ones overflow the library's stack
-    try {
-        std::regex compiled(out.pattern);
-    } catch (const std::regex_error& error) { throw Error(error.what()); }
+    if (out.pattern.size() > 1000) throw Error("the pattern is too long");
+    compile(out.pattern);
 }
 
 void Codec<DateTimeChill>::read(const Value& value, DateTimeChill& out) {

@@ -33,6 +33,7 @@ TEST_CASE("a regular expression is searched for anywhere") {
     CHECK(windows.found_in("10.0.22631"));
     CHECK_FALSE(windows.found_in("6.10.1"));
     CHECK(RegexString{"0.2"}.found_in("10.0.22631"));
+    CHECK_FALSE(RegexString{"(((a*)*)*)*b"}.found_in(std::string(100, 'a')));  // tried out, it would never end
     CHECK_THROWS_AS(json::from_text<RegexString>(R"("(")"), json::Error);
     CHECK_THROWS_AS(json::from_text<RegexString>('"' + std::string(100'000, '(') + '"'), json::Error);
 }

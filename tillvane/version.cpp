@@ -39,6 +39,11 @@ json::Fields VersionLibraryDownloads::json_fields() {
     return {"VersionLibraryDownloads", fields};
 }
 
+std::string VersionLibrary::address_of(const maven::Gav& file) const {
+    if (!url || url->empty()) return {};
+    return *url + (url->ends_with('/') ? "" : "/") + file.file();
+}
+
 json::Fields VersionLibrary::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&VersionLibrary::name>("name"),     json::sparse<&VersionLibrary::downloads>("downloads"),
@@ -126,7 +131,7 @@ std::optional<VersionMetadata> read_version_metadata(const std::filesystem::path
     return json::from_text<VersionMetadata>(*text);
 } catch (const base::FileError& error) {
     throw Internal(error.what(), file.string());
-} catch (const json::Error& error) { throw Internal(error.with_path(), file.string()); }
+} catch (const json::Error& error) { throw DamagedDocument(error.with_path(), file); }
 
 void write_version_metadata(const std::filesystem::path& file, const VersionMetadata& version) try {
     base::create_folders(file.parent_path());

@@ -63,6 +63,8 @@ struct VersionLibrary {
     std::optional<std::vector<Rule>> rules;
     std::optional<std::string> url;  // of the Maven repository that has it
 
+    std::string address_of(const maven::Gav& file) const;  // there; empty when no repository is named
+
     static json::Fields json_fields();
 };
 
@@ -145,7 +147,7 @@ struct VersionMetadata {
     static json::Fields json_fields();
 };
 
-// Nothing when there is no such file. Throws Internal, which names the failing field.
+// Nothing when there is no such file. Throws DamagedDocument, which names the failing field, and Internal.
 std::optional<VersionMetadata> read_version_metadata(const std::filesystem::path& file);
 
 // Replaces the file, and creates its folder first. Throws Internal.

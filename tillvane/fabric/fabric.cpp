@@ -2,8 +2,8 @@
 
 #include "base/names.h"
 #include "tillvane/error.h"
+#include "tillvane/fabric/error.h"
 #include "tillvane/installed_versions.h"
-#include "tillvane/loader_error.h"
 
 #include <fmt/format.h>
 
@@ -11,10 +11,6 @@
 #include <optional>
 
 namespace tillvane::fabric {
-
-static LoaderError latest_version_not_found(const std::string& game_version, bool stable) {
-    return LoaderError(fmt::format("LatestVersionNotFound {{ game_version: {}, stable: {} }}", game_version, stable));
-}
 
 // Fetches the loader's version file once the installer below finds it missing.
 class InternalHandler : public Handler {
@@ -43,13 +39,13 @@ private:
         try {
             return api_.raw_request_game_loader_version_metadata(game_, loader_, stop_);
         } catch (const RequestError& error) {
-            if (error.not_found()) throw not_found();
+            if (error.not_found()) throw_not_found();
             throw Internal(error.what(), "request version metadata for game " + game_ + " and loader " + loader_);
         }
     }
 
     // The service refuses an unknown game version and an unknown loader version alike.
-    LoaderError not_found() const {
+    [[noreturn]] void throw_not_found() const {
         bool game_is_known = false;
         try {
             game_is_known = api_.raw_request_has_game_loader_versions(game_, stop_);
@@ -57,10 +53,8 @@ private:
             if (!error.not_found())
                 throw Internal(error.what(), "request if there are loader versions for game " + game_);
         }
-        if (!game_is_known)
-            return LoaderError(fmt::format("GameVersionNotFound {{ game_version: {} }}", in_quotes(game_)));
-        return LoaderError(fmt::format("LoaderVersionNotFound {{ game_version: {}, loader_version: {} }}",
-                                       in_quotes(game_), in_quotes(loader_)));
+        if (!game_is_known) throw GameVersionNotFound(game_);
+        throw LoaderVersionNotFound(game_, loader_);
     }
 
     Handler& outer_;
@@ -76,7 +70,7 @@ static std::string choose_game(const Api& api, const Choice& wanted, std::stop_t
         for (const schema::Game& game : api.raw_request_game_versions(stop))
             if (game.stable || !stable) return game.version;
     } catch (const RequestError& error) { throw Internal(error.what(), "request all game versions"); }
-    throw latest_version_not_found("None", stable);
+    throw LatestVersionNotFound(std::nullopt, stable);
 }
 
 static std::string choose_loader(const Api& api, const Choice& wanted, const std::string& game,
@@ -96,7 +90,7 @@ static std::string choose_loader(const Api& api, const Choice& wanted, const std
         std::ranges::find_if(installed, [&](const auto& version) { return !stable || schema::is_stable(version); });
     if (auto version = ask_or_use(at_hand == installed.end() ? std::nullopt : std::optional(*at_hand), stop, ask))
         return *std::move(version);
-    throw latest_version_not_found("Some(" + in_quotes(game) + ")", stable);
+    throw LatestVersionNotFound(game, stable);
 }
 
 Game Installer::install_dyn(Handler& handler, std::stop_token stop) try {

@@ -1,5 +1,7 @@
 #include "tillvane/fabric/fabric.h"
 
+#include "base/digest.h"
+#include "base/http.h"
 #include "testing/loader_services.h"
 #include "tillvane/loader_error.h"
 #include "tillvane/moj/install_fixture.h"
@@ -71,6 +73,24 @@ TEST_CASE_FIXTURE(FabricFixture, "a loader's version document is fetched once") 
 
     install(ApiKind::Fabric, {Kind::name, "26.2"}, {Kind::name, "0.15.11"});
     CHECK(handler.count<event::FetchLoader>() == 1);
+}
+
+TEST_CASE_FIXTURE(FabricFixture, "what a profile says of its libraries is checked") {
+    const std::string profile = "/fabric/versions/loader/1.20.1/0.16.9/profile/json";
+    auto document = testing::GameServices::Json::parse(http::send({.url = server.url(profile)}).body);
+    auto& library = document["libraries"][1];
+    const std::string bytes = base::read_file(LOADER_JARS "/loader.jar");
+    const auto install_with = [&](std::size_t size, const std::string& sha1) {
+        library["size"] = size;
+        library["sha1"] = sha1;
+        server.serve(profile, {.body = document.dump()});
+        fs::remove_all(folder.path() / "shared/versions/fabric-1.20.1-0.16.9");
+        return error(ApiKind::Fabric, {Kind::name, "1.20.1"}, {Kind::name, "0.16.9"});
+    };
+    const std::string sha1 = base::hex_digest(base::DigestKind::sha1, bytes);
+    CHECK(install_with(bytes.size(), std::string(40, '0')).find("its SHA-1 is " + sha1) != std::string::npos);
+    CHECK(install_with(bytes.size() + 1, sha1).find("bytes instead of") != std::string::npos);
+    CHECK(install_with(bytes.size(), sha1) == "no error");
 }
 
 TEST_CASE_FIXTURE(FabricFixture, "what the service does not offer is named") {

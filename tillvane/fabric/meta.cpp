@@ -75,15 +75,48 @@ static T decode(const std::string& body) {
     } catch (const json::Error& error) { throw RequestError(std::string("decode: ") + error.what(), 0); }
 }
 
+namespace {
+
+// What these services say of a library beside its name, where the game's makers have "downloads".
+struct ProfileLibrary {
+    std::optional<std::uint32_t> size;
+    std::optional<HexString> sha1;
+    static json::Fields json_fields() {
+        static constexpr json::Field fields[] = {
+            json::optional<&ProfileLibrary::size>("size"),
+            json::optional<&ProfileLibrary::sha1>("sha1"),
+        };
+        return {"ProfileLibrary", fields};
+    }
+};
+struct Profile {
+    std::vector<ProfileLibrary> libraries;
+    static json::Fields json_fields() {
+        static constexpr json::Field fields[] = {json::optional<&Profile::libraries>("libraries")};
+        return {"Profile", fields};
+    }
+};
+
+void add_sizes_and_digests(const Profile& profile, VersionMetadata& version) {
+    for (std::size_t i = 0; i < version.libraries.size(); ++i) {
+        VersionLibrary& library = version.libraries[i];
+        const auto& [size, sha1] = profile.libraries.at(i);
+        if (library.downloads.artifact || !library.url || (!size && !sha1)) continue;
+        library.downloads.artifact = {{}, {library.address_of(library.name), size, sha1}};
+    }
+}
+
+}  // namespace
+
 static std::string loaders_of(std::string_view game) { return "/versions/loader/" + http::percent_encode(game); }
 
 std::vector<schema::Game> Api::raw_request_game_versions(std::stop_token stop) const {
-    return decode<std::vector<schema::Game>>(get("/versions/game", stop));
+    return decode<Readable<schema::Game>>(get("/versions/game", stop)).items;
 }
 
 std::vector<schema::GameLoader> Api::raw_request_game_loader_versions(std::string_view game,
                                                                       std::stop_token stop) const {
-    return decode<std::vector<schema::GameLoader>>(get(loaders_of(game), stop));
+    return decode<Readable<schema::GameLoader>>(get(loaders_of(game), stop)).items;
 }
 
 bool Api::raw_request_has_game_loader_versions(std::string_view game, std::stop_token stop) const {
@@ -92,7 +125,10 @@ bool Api::raw_request_has_game_loader_versions(std::string_view game, std::stop_
 
 VersionMetadata Api::raw_request_game_loader_version_metadata(std::string_view game, std::string_view loader,
                                                               std::stop_token stop) const {
-    return decode<VersionMetadata>(get(loaders_of(game) + "/" + http::percent_encode(loader) + "/profile/json", stop));
+    const std::string body = get(loaders_of(game) + "/" + http::percent_encode(loader) + "/profile/json", stop);
+    auto version = decode<VersionMetadata>(body);
+    add_sizes_and_digests(decode<Profile>(body), version);
+    return version;
 }
 
 }  // namespace tillvane::fabric

@@ -3,9 +3,9 @@
 #include "base/threads.h"
 #include "tillvane/error.h"
 #include "tillvane/files.h"
+#include "tillvane/forge/error.h"
 #include "tillvane/forge/install.h"
 #include "tillvane/installed_versions.h"
-#include "tillvane/loader_error.h"
 
 #include <fmt/format.h>
 
@@ -59,11 +59,6 @@ static std::optional<InstallReason> missing_part(const Game& game, const Install
     return std::nullopt;
 }
 
-static LoaderError latest_version_not_found(const Version& wanted) {
-    return LoaderError(fmt::format("LatestVersionNotFound {{ game_version: {}, stable: {} }}", in_quotes(wanted.text),
-                                   wanted.kind == Version::Kind::stable));
-}
-
 // `installed` answers what it can: a name always, the latest version only while the repository is out of reach.
 static std::string choose(const Version& wanted, const Repo& installed, std::stop_token stop) {
     const bool by_name = wanted.kind == Version::Kind::name;
@@ -78,7 +73,7 @@ static std::string choose(const Version& wanted, const Repo& installed, std::sto
     } catch (const LoaderError&) {
         if (!by_name) throw;
     }
-    if (!by_name) throw latest_version_not_found(wanted);
+    if (!by_name) throw LatestVersionNotFound(wanted.text, wanted.kind == Version::Kind::stable);
     return wanted.text;
 }
 
@@ -93,6 +88,9 @@ static std::variant<Game, InstallReason> find_installed(moj::Installer& mojang, 
     } catch (const VersionNotFound& error) {
         if (error.version != id) throw;
         return InstallReason::version_missing;
+    } catch (const DamagedDocument& error) {
+        if (error.file.stem() != id) throw;
+        return InstallReason::version_missing;
     } catch (const LibraryNotFound&) {
         return InstallReason::loader_library_missing;  // only the installer jar has or makes it
     }
@@ -101,7 +99,7 @@ static std::variant<Game, InstallReason> find_installed(moj::Installer& mojang, 
 static Game install(moj::Installer& mojang, const std::string& version, bool neoforge, Handler& handler,
                     std::stop_token stop) {
     const auto config = install_config(version, neoforge);
-    if (!config) throw LoaderError(fmt::format("InstallerNotFound {{ version: {} }}", in_quotes(version)));
+    if (!config) throw InstallerNotFound(version);
     const std::string id = (neoforge ? "neoforge-" : "forge-") + version;
     if (!std::ranges::count(mojang.fetch_exclusions, id)) mojang.fetch_exclusions.push_back(id);
 

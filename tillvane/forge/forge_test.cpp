@@ -147,11 +147,6 @@ TEST_CASE_FIXTURE(ForgeFixture, "an installer jar's programs run once, and again
         {forge / "forge-1.20.1-47.1.0-client.jar", InstallReason::patched_client_missing},
         {forge / "forge-1.20.1-47.1.0-universal.jar", InstallReason::universal_missing},
     };
-    const fs::path document = installer("").versions / "forge-1.20.1-47.1.0/forge-1.20.1-47.1.0.json";
-    handler.then = [&](Event& event) {
-        // Killed now, it must start anew next time.
-        if (std::holds_alternative<event::RunProcessor>(event)) CHECK_FALSE(fs::exists(document));
-    };
     for (const auto& [file, reason] : made) {
         CAPTURE(file);
         REQUIRE(fs::remove(file));
@@ -161,7 +156,11 @@ TEST_CASE_FIXTURE(ForgeFixture, "an installer jar's programs run once, and again
         install(wanted);
         CHECK(reasons().empty());
     }
-    handler.then = [](Event&) {};
+    for (const char* damaged : {"", R"({"id": "forge)"}) {
+        base::replace_file(installer("").versions / "forge-1.20.1-47.1.0/forge-1.20.1-47.1.0.json", damaged);
+        start(install(wanted));
+        CHECK(reasons() == std::vector{InstallReason::version_missing});
+    }
 
     install({Kind::name, "26.2.0.4"}, true);
     const fs::path patched = libraries / "net/neoforged/minecraft-client-patched/26.2.0.4";
@@ -188,6 +187,17 @@ TEST_CASE_FIXTURE(ForgeFixture, "a file that a running game has open is not writ
         CHECK(fs::hard_link_count(open) == 1);
         CHECK(base::read_file(libraries / shared) == base::read_file(open));
     }
+}
+
+TEST_CASE_FIXTURE(ForgeFixture, "a failed installation leaves other versions their files") {
+    install({Kind::name, "47.1.0"});
+    edit("1.20.1-47.2.0", [](Json& profile) { profile["processors"][2]["args"] = {"{UNKNOWN}"}; });
+    CHECK_THROWS_AS(install({Kind::name, "47.2.0"}), LoaderError);
+    CHECK(handler.count<event::RunProcessor>() == 2);
+    CHECK_FALSE(fs::exists(libraries / ".installing"));
+    go_offline();
+    start(install({Kind::name, "47.1.0"}));
+    CHECK(reasons().empty());
 }
 
 TEST_CASE_FIXTURE(ForgeFixture, "two launches at once install a loader once") {

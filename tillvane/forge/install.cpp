@@ -7,11 +7,9 @@
 #include "base/zip.h"
 #include "tillvane/download/download.h"
 #include "tillvane/files.h"
+#include "tillvane/forge/error.h"
 #include "tillvane/forge/processor.h"
 #include "tillvane/forge/profile.h"
-#include "tillvane/loader_error.h"
-
-#include <fmt/format.h>
 
 #include <algorithm>
 
@@ -32,10 +30,6 @@ struct Run {
 
     void tell(Event event) const { handler.on_event(event); }
 
-    LoaderError installer_not_found() const {
-        return LoaderError(fmt::format("InstallerNotFound {{ version: {} }}", in_quotes(config.gav.version())));
-    }
-
     void download(const download::Batch& batch) const {
         download_all(
             batch, [this](const download::Progress& progress) { tell(progress); }, stop);
@@ -43,14 +37,14 @@ struct Run {
 
     base::ZipFile fetch_installer() const {
         const auto gav = config.gav.with_classifier("installer");
-        if (!gav) throw installer_not_found();
+        if (!gav) throw InstallerNotFound(config.gav.version());
         download::Batch batch;
         batch.push(config.repo_url + "/" + gav->file(), installer);
         try {
             download(batch);
         } catch (const DownloadFailed& error) {
             const int status = error.failed.front().status;
-            if (status == 404) throw installer_not_found();
+            if (status == 404) throw InstallerNotFound(config.gav.version());
             if (status == 0) throw InstallerUnreachable(error.failed);
             throw;
         }
@@ -123,32 +117,28 @@ struct Run {
         processors.data["INSTALLER"] = installer;
         processors.data["LIBRARY_DIR"] = libraries;
 
-        // What the programs make is removed first, since they write in place and a running game may have it open, and
-        // after a failure, since half a file would pass for a whole one.
-        const std::vector<fs::path> made = made_files(profile, processors);
-        const auto remove_made = [&] {
-            std::error_code ignored;
-            for (const fs::path& file : made) fs::remove(file, ignored);
-        };
-        remove_made();
-        try {
-            for (const schema::InstallProcessor& processor : profile.processors) run_processor(processor, processors);
-        } catch (...) {
-            remove_made();
-            throw;
-        }
-    }
-
-    // Files that the profile names and nobody delivers.
-    static std::vector<fs::path> made_files(const schema::ModernInstallProfile& profile, const ProcessorRun& run) {
-        std::vector<fs::path> made;
+        // The programs write in place, while a running game may have the old file open, and after a failure half a
+        // file would pass for a whole one. So they work in a folder of their own.
+        const base::StagingFolder made(libraries / ".installing");
         for (const auto& [name, entry] : profile.data.value) {
-            if (!entry.client.starts_with('[') || !run.data.contains(name)) continue;
-            const fs::path file = run.data.at(name);
-            if (std::ranges::none_of(run.files, [&](const auto& library) { return library.second == file; }))
-                made.push_back(file);
+            const auto value = processors.data.find(name);
+            if (!entry.client.starts_with('[') || value == processors.data.end()) continue;
+            const fs::path file = value->second;
+            const auto is_this = [&](const auto& library) { return library.second == file; };
+            if (std::ranges::any_of(processors.files, is_this)) continue;  // delivered, not made
+            const fs::path staged = made.path() / file.lexically_relative(libraries);
+            base::create_folders(staged.parent_path());
+            processors.made[file] = value->second = staged;
         }
-        return made;
+        for (const schema::InstallProcessor& processor : profile.processors) run_processor(processor, processors);
+
+        base::flush_file_system(libraries);
+        for (const auto& [file, staged] : processors.made) {
+            if (!fs::exists(staged)) continue;  // what only a server needs
+            base::create_folders(file.parent_path());
+            if (fs::is_directory(file)) fs::remove_all(file);
+            fs::rename(staged, file);
+        }
     }
 
     void run_processor(const schema::InstallProcessor& processor, const ProcessorRun& processors) const {
@@ -162,10 +152,10 @@ struct Run {
     VersionMetadata install_modern(const base::ZipFile& jar, const std::string& text, const fs::path& libraries,
                                    const fs::path& java) const {
         const auto profile = read<schema::ModernInstallProfile>("install_profile.json", text);
-        if (profile.minecraft != config.game_version) throw LoaderError("InstallerProfileIncoherent");
+        if (profile.minecraft != config.game_version) throw InstallerProfileIncoherent();
         const std::string entry = profile.json.substr(profile.json.starts_with('/') ? 1 : 0);
         const auto version_text = jar.read(entry);
-        if (!version_text) throw LoaderError("InstallerVersionMetadataNotFound");
+        if (!version_text) throw InstallerVersionMetadataNotFound();
         auto version = read<VersionMetadata>(entry, *version_text);
         run_processors(jar, profile, java, libraries, install_libraries(jar, profile, libraries));
         return version;
@@ -182,21 +172,18 @@ struct Run {
         const fs::path java = mojang.install_dyn(handler, stop).java;
 
         const auto profile = jar.read("install_profile.json");
-        if (!profile) throw LoaderError("InstallerProfileNotFound");
+        if (!profile) throw InstallerProfileNotFound();
         base::create_folders(mojang.libraries);
         const fs::path libraries = fs::canonical(mojang.libraries);
         if (libraries.string().find(':') != std::string::npos)
             throw Internal("a class path cannot hold a folder with a colon in its name", libraries.string());
 
-        // Should this process be killed from here on, what it leaves must not pass for a whole installation.
-        const fs::path document = mojang.versions / id / (id + ".json");
-        fs::remove(document);
         VersionMetadata version = config.legacy_profile ? install_legacy(jar, *profile, libraries)
                                                         : install_modern(jar, *profile, libraries, java);
         base::throw_if_cancelled(stop);
         version.id = id;
         base::flush_file_system(libraries);  // once there is a version document, all else counts as whole
-        write_version_metadata(document, version);
+        write_version_metadata(mojang.versions / id / (id + ".json"), version);
         tell(event::Installed{});
     }
 };

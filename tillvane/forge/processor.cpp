@@ -6,10 +6,7 @@
 #include "base/text.h"
 #include "tillvane/error.h"
 #include "tillvane/files.h"
-#include "tillvane/loader_error.h"
-
-#include <fmt/format.h>
-#include <fmt/ranges.h>
+#include "tillvane/forge/error.h"
 
 #include <sstream>
 
@@ -19,7 +16,7 @@ namespace fs = std::filesystem;
 
 void extract_installer_file(const base::ZipFile& jar, const std::string& entry, const fs::path& target) {
     const auto bytes = jar.read(entry);
-    if (!bytes) throw LoaderError(fmt::format("InstallerFileNotFound {{ entry: {} }}", in_quotes(entry)));
+    if (!bytes) throw InstallerFileNotFound(entry);
     base::create_folders(target.parent_path());
     base::PendingFile file(target);  // a running game may have the old one open
     file.write(*bytes);
@@ -96,56 +93,39 @@ std::optional<std::string> find_jar_main_class(const fs::path& jar) try {
     return name.empty() ? std::nullopt : std::optional<std::string>(name);
 } catch (const base::ZipError& error) { throw Internal(error.what(), jar.string()); }
 
-static std::string in_form(const maven::Gav& name) { return "Gav(" + in_quotes(name.text()) + ")"; }
-
-// The end of a program's output, where it tells what went wrong.
-static std::string last_part(std::string_view output) {
-    constexpr std::size_t most = 4000;
-    return in_quotes(output.substr(output.size() - std::min(output.size(), most)));
-}
-
-static std::string bytes_in_form(std::string_view hex) {
-    std::vector<int> bytes;
-    for (std::size_t i = 0; i + 1 < hex.size(); i += 2)
-        bytes.push_back(std::stoi(std::string(hex.substr(i, 2)), {}, 16));
-    return fmt::format("{}", bytes);
+std::optional<std::string> ProcessorRun::fill(std::string_view argument) const {
+    auto value = format_processor_arg(argument, libraries, data);
+    if (const auto file = made.find(value.value_or("")); file != made.end()) value = file->second;
+    return value;
 }
 
 void ProcessorRun::run(const schema::InstallProcessor& processor, std::stop_token stop) const {
-    const std::string name = in_form(processor.jar);
     const auto jar = files.find(processor.jar);
-    if (jar == files.end()) throw LoaderError(fmt::format("InstallerProcessorNotFound {{ name: {} }}", name));
+    if (jar == files.end()) throw InstallerProcessorNotFound(processor.jar);
     const auto main_class = find_jar_main_class(jar->second);
-    if (!main_class) throw LoaderError(fmt::format("InstallerProcessorMainClassNotFound {{ name: {} }}", name));
+    if (!main_class) throw InstallerProcessorMainClassNotFound(processor.jar);
 
     std::string class_path = jar->second;
     for (const maven::Gav& dependency : processor.classpath) {
         const auto file = files.find(dependency);
-        if (file == files.end())
-            throw LoaderError(fmt::format("InstallerProcessDependencyNotFound {{ name: {}, dependency: {} }}", name,
-                                          in_form(dependency)));
+        if (file == files.end()) throw InstallerProcessDependencyNotFound(processor.jar, dependency);
         class_path += ":" + file->second.string();
     }
 
     base::Command command{{java, "-cp", class_path, *main_class}};
-    for (const std::string& argument : processor.args)
-        command.arguments.push_back(format_processor_arg(argument, libraries, data).value_or(argument));
+    for (const std::string& argument : processor.args) command.arguments.push_back(fill(argument).value_or(argument));
     base::Finished finished;
     try {
         finished = base::run(command, stop);
     } catch (const std::system_error& error) { throw Internal(error.code().message(), "spawn: " + java.string()); }
-    if (finished.code != 0)
-        throw LoaderError(fmt::format(
-            "InstallerProcessorFailed {{ name: {}, output: Output {{ status: {}, stdout: {}, stderr: {} }} }}", name,
-            finished.code, last_part(finished.out), last_part(finished.err)));
+    if (finished.code != 0) throw InstallerProcessorFailed(processor.jar, finished);
 
     if (!check_outputs) return;
     for (const auto& [key, value] : processor.outputs) {
-        const auto file = format_processor_arg(key, libraries, data);
-        const auto sha1 = parse_hex_bytes(format_processor_arg(value, libraries, data).value_or(""));
+        const auto file = fill(key);
+        const auto sha1 = parse_hex_bytes(fill(value).value_or(""));
         if (file && sha1 && !file_matches(*file, {}, *sha1))
-            throw LoaderError(fmt::format("InstallerProcessorCorrupted {{ name: {}, file: {}, expected_sha1: {} }}",
-                                          name, in_quotes(*file), bytes_in_form(sha1->digits)));
+            throw InstallerProcessorCorrupted(processor.jar, *file, *sha1);
     }
 }
 

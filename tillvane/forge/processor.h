@@ -36,9 +36,13 @@ struct ProcessorRun {
     std::map<maven::Gav, std::filesystem::path> files;  // of the profile's libraries
     DataTable data;
     bool check_outputs;
+    std::map<std::filesystem::path, std::filesystem::path> made = {};  // library to where the programs make it
 
     // Blocks; a stop request ends the program. Throws LoaderError.
     void run(const schema::InstallProcessor&, std::stop_token) const;
+
+private:
+    std::optional<std::string> fill(std::string_view argument) const;
 };
 
 }  // namespace tillvane::forge

@@ -16,13 +16,20 @@ static std::string object_path(const AssetObject& object) {
 Assets find_assets(const VersionAssetIndex& wanted, const std::filesystem::path& folder,
                    const std::filesystem::path& game_folder, download::Batch& missing, std::stop_token stop) {
     const std::filesystem::path file = base::below(folder / "indexes", wanted.id + ".json");
-    if (!file_matches(file, wanted.download.size, {})) {
+    const auto fetch = [&] {
         download::Batch batch;
         push(batch, wanted.download, file);
-        download_all(batch, {}, std::move(stop));
-    }
+        download_all(batch, {}, stop);
+    };
+    if (!file_matches(file, wanted.download.size, {})) fetch();
 
-    Assets out{read_document<AssetIndex>(file), folder / "objects", {}};
+    Assets out{{}, folder / "objects", {}};
+    try {
+        out.index = read_document<AssetIndex>(file);
+    } catch (const DamagedDocument&) {
+        fetch();
+        out.index = read_document<AssetIndex>(file);
+    }
     if (out.index.map_to_resources) out.by_name = game_folder / "resources";
     else if (out.index.by_name) out.by_name = base::below(folder / "virtual", wanted.id);
 

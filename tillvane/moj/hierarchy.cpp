@@ -36,7 +36,10 @@ bool fetch(const Installer& installer, const std::string& id, const std::filesys
 VersionMetadata load(const Installer& installer, const std::string& id, Handler& handler, const std::stop_token& stop) {
     base::throw_if_cancelled(stop);
     const std::filesystem::path file = base::below(installer.versions, id + "/" + id + ".json");
-    if (auto version = read_version_metadata(file)) return *std::move(version);
+    std::optional<DamagedDocument> damaged;
+    try {
+        if (auto version = read_version_metadata(file)) return *std::move(version);
+    } catch (const DamagedDocument& error) { damaged = error; }
 
     Event event = event::NeedVersion{id, file};
     auto& need = std::get<event::NeedVersion>(event);
@@ -44,6 +47,7 @@ VersionMetadata load(const Installer& installer, const std::string& id, Handler&
     handler.on_event(event);
     if (need.retry)
         if (auto version = read_version_metadata(file)) return *std::move(version);
+    if (damaged) throw *damaged;
     throw VersionNotFound(id);
 }
 

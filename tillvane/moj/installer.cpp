@@ -85,7 +85,7 @@ public:
             if (!assets->by_name.empty()) parts.game_assets = assets->by_name;
         }
         if (runtime) complete_runtime(*runtime);
-        unpack_natives(libraries.native_archives, parts.natives);
+        unpack_natives(libraries.native_archives, parts.natives, stop_);
         tell(event::ExtractedBinaries{});
 
         return {given     ? *given

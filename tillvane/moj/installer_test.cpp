@@ -1,6 +1,8 @@
 #include "tillvane/moj/install_fixture.h"
 
 #include "base/cancelled.h"
+#include "testing/zip.h"
+#include "tillvane/libraries.h"
 
 #include <set>
 
@@ -110,6 +112,31 @@ TEST_CASE_FIXTURE(InstallFixture, "only what is missing or has another size is f
     fs::remove(folder.path() / "shared/jvm/java-runtime-gamma/bin/java");
     CHECK(requests(wanted) == 1);
     start(game);
+
+    const fs::path shared = folder.path() / "shared";
+    for (const fs::path& document :
+         {shared / "versions/1.20.1/1.20.1.json", shared / "jvm/java-runtime-gamma/.manifest.json"}) {
+        const std::string whole = base::read_file(document);
+        for (const std::string& damaged :
+             {std::string(), whole.substr(0, whole.size() / 2), std::string(whole.size(), '\0')}) {
+            CAPTURE(document);
+            base::replace_file(document, damaged);
+            CHECK(requests(wanted) == 2);  // with the list that names its address
+            CHECK(base::read_file(document) == whole);
+        }
+    }
+}
+
+TEST_CASE_FIXTURE(InstallFixture, "an archive of native code is read once, and can be given up") {
+    std::vector<std::pair<std::string, std::string>> files;
+    for (int i = 0; i < 20'000; ++i) files.emplace_back(std::to_string(i) + ".so", "x");
+    const fs::path archive = folder.path() / "natives.jar", natives = folder.path() / "natives";
+    base::replace_file(archive, testing::make_zip(files));
+    unpack_natives({archive}, natives, {});
+    CHECK(std::distance(fs::directory_iterator(natives), {}) == 20'000);
+    std::stop_source stop;
+    stop.request_stop();
+    CHECK_THROWS_AS(unpack_natives({archive}, natives, stop.get_token()), base::Cancelled);
 }
 
 TEST_CASE_FIXTURE(InstallFixture, "a version of a mod loader adds to the game's") {

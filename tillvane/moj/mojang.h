@@ -27,7 +27,7 @@ struct ManifestVersion {
 };
 
 struct MojangManifest {
-    std::vector<ManifestVersion> versions;  // newest first
+    Readable<ManifestVersion> versions;  // newest first
 
     const ManifestVersion* find(std::string_view id) const;
 

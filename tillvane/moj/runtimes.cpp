@@ -51,11 +51,16 @@ std::optional<Runtime> find_runtime(const std::string& component, const fs::path
                                     std::stop_token stop) {
     Runtime out{base::below(runtimes, component), {}};
     const fs::path file = out.folder / ".manifest.json";
+    const auto read = [&] {
+        try {
+            if (file_matches(file, {}, {})) return out.manifest = read_document<RuntimeManifest>(file), true;
+        } catch (const DamagedDocument&) {}
+        return false;
+    };
     try {
-        if (!file_matches(file, {}, {}) && !fetch_manifest(component, file, stop)) return std::nullopt;
+        if (!read() && !(fetch_manifest(component, file, stop) && read())) return std::nullopt;
     } catch (const Error&) { return std::nullopt; }
 
-    out.manifest = read_document<RuntimeManifest>(file);
     check_links(out.manifest);
     for (const auto& [name, entry] : out.manifest.files) {
         const auto* wanted = std::get_if<RuntimeFile>(&entry);
