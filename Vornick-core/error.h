@@ -51,16 +51,17 @@ struct InstanceInUse : CoreError {
         : CoreError("instance '" + id + "' is in use; wait until its game or operation has ended") {}
 };
 
-struct AlreadyRunning : CoreError {
-    explicit AlreadyRunning(const std::string& id) : CoreError("instance '" + id + "' is already running") {}
-};
-
 struct NoAccount : CoreError {
     NoAccount() : CoreError("no account is configured; add an account before launching") {}
 };
 
 struct NoDataDir : CoreError {
     NoDataDir() : CoreError("could not resolve a data directory for the launcher") {}
+};
+
+// What somebody chose for a new instance; `what` is "Fabric 0.1 for Minecraft 1.20.1".
+struct NoSuchVersion : CoreError {
+    explicit NoSuchVersion(const std::string& what) : CoreError("there is no " + what) {}
 };
 
 // The game's installation or start failed.
@@ -76,11 +77,6 @@ struct AuthError : CoreError {
 // The user must sign in again; the text is a whole sentence that says so.
 struct SignInNeeded : CoreError {
     using CoreError::CoreError;
-};
-
-// The Minecraft services refused the session's token.
-struct SessionExpired : CoreError {
-    SessionExpired() : CoreError("session expired") {}
 };
 
 struct ModpackError : CoreError {

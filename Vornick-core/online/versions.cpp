@@ -2,19 +2,26 @@
 
 #include "Vornick-core/error.h"
 #include "base/cancelled.h"
+#include "base/file.h"
 #include "base/http.h"
+#include "base/names.h"
 #include "base/services.h"
 #include "base/text.h"
 #include "base/threads.h"
+#include "tillvane/download/download.h"
 #include "tillvane/fabric/meta.h"
 #include "tillvane/forge/versions.h"
 #include "tillvane/loader_error.h"
+#include "tillvane/schema.h"
 
 #include <algorithm>
 #include <chrono>
 #include <future>
 
 namespace Vornick_core {
+
+namespace fs = std::filesystem;
+
 namespace {
 
 struct Manifest {
@@ -28,11 +35,16 @@ struct Manifest {
             return {"MojVersion", fields};
         }
     };
-    std::vector<Version> versions;
+    tillvane::Readable<Version> versions;
     static json::Fields json_fields() {
         static constexpr json::Field fields[] = {json::required<&Manifest::versions>("versions")};
         return {"MojManifest", fields};
     }
+};
+
+// The service answers that it has nothing for the game version.
+struct NothingOffered : RemoteError {
+    using RemoteError::RemoteError;
 };
 
 std::vector<LoaderVersionInfo> fabric_for_game(tillvane::fabric::ApiKind service, const std::string& game_version,
@@ -44,7 +56,10 @@ std::vector<LoaderVersionInfo> fabric_for_game(tillvane::fabric::ApiKind service
             if (entry.intermediary)
                 out.push_back({entry.loader.version,
                                tillvane::fabric::schema::is_stable(entry.loader.version, entry.loader.stable)});
-    } catch (const tillvane::fabric::RequestError& error) { throw RemoteError(error.what()); }
+    } catch (const tillvane::fabric::RequestError& error) {
+        if (error.not_found()) throw NothingOffered(error.what());
+        throw RemoteError(error.what());
+    }
     return out;
 }
 
@@ -79,17 +94,24 @@ json::Fields LoaderVersionInfo::json_fields() {
 
 std::vector<McVersion> minecraft_versions(bool include_snapshots, std::stop_token stop) {
     const std::string url = base::service("mojang-meta") + "/mc/game/version_manifest_v2.json";
+    tillvane::download::Batch batch;
+    tillvane::download::Entry& entry = batch.push_cached(url);
+    entry.retries = 0;  // somebody waits for the list
+    if (const auto failed = batch.download({}, stop); !failed.empty()) {
+        const auto& [address, file, status, reason] = failed.front();
+        throw RemoteError(status ? url + " -> " + http::reason(status) : reason);
+    }
     Manifest manifest;
     try {
-        const http::Response reply = http::send({.url = url, .user_agent = "VornickLauncher"}, stop);
-        if (!reply.ok()) throw RemoteError(url + " -> " + http::reason(reply.status));
-        manifest = json::from_text<Manifest>(reply.body);
-    } catch (const http::Error& error) { throw RemoteError(error.what()); } catch (const json::Error& error) {
+        manifest = json::from_text<Manifest>(with_io_errors([&] { return base::read_file(entry.file); }));
+    } catch (const json::Error& error) {
+        std::error_code ignored;
+        fs::remove(entry.file, ignored);  // the login page of a public network, perhaps
         throw RemoteError("decode " + url + ": " + error.what());
     }
 
     std::vector<McVersion> out;
-    for (Manifest::Version& version : manifest.versions)
+    for (Manifest::Version& version : manifest.versions.items)
         if (include_snapshots || version.type == "release")
             out.push_back({std::move(version.id), std::move(version.type)});
     return out;
@@ -107,29 +129,64 @@ std::vector<LoaderVersionInfo> loader_versions(LoaderKind loader, const std::str
     return {};
 }
 
-LoaderVersion pin_stable(LoaderKind loader, const std::string& game_version, const LoaderVersion& wanted) {
-    if (loader == LoaderKind::vanilla || !std::holds_alternative<StableLoader>(wanted)) return wanted;
+namespace {
+
+bool is_named(const std::string& listed, const std::string& game_version, const std::string& wanted) {
+    const std::string version = base::ascii_lower(listed), name = base::ascii_lower(base::trim(wanted));
+    return version == name || base::ascii_lower(game_version) + "-" + version == name;
+}
+
+// Unless the versions cannot be had, or this one is installed already.
+void check_game_version(const std::string& version, const fs::path& installed, const std::stop_token& stop) {
+    std::error_code ignored;
+    if (base::is_plain_name(version) && fs::exists(installed / version / (version + ".json"), ignored)) return;
+    std::vector<McVersion> known;
+    try {
+        known = minecraft_versions(true, stop);
+    } catch (const RemoteError&) { return; } catch (const IoError&) {
+        return;
+    }
+    if (std::ranges::count(known, version, &McVersion::id) == 0) throw NoSuchVersion("Minecraft " + version);
+}
+
+}  // namespace
+
+LoaderVersion choose_versions(LoaderKind loader, const std::string& game_version, const LoaderVersion& wanted,
+                              const fs::path& installed) try {
     const base::TimeLimit limit(std::chrono::seconds(10));
+    check_game_version(game_version, installed, limit.token());
+    if (loader == LoaderKind::vanilla) return wanted;
+
+    const std::string name(display_name(loader)), game = " for Minecraft " + game_version;
     std::vector<LoaderVersionInfo> versions;
     try {
         versions = loader_versions(loader, game_version, limit.token());
-    } catch (const RemoteError&) {
-    } catch (const base::Cancelled&) {}
-    if (versions.empty()) return wanted;
+    } catch (const NothingOffered&) {
+    } catch (const RemoteError&) { return wanted; }
+    if (versions.empty()) throw NoSuchVersion(name + game);
+    if (const auto* exact = std::get_if<ExactLoader>(&wanted)) {
+        const auto is_wanted = [&](const auto& info) { return is_named(info.version, game_version, exact->value); };
+        if (std::ranges::none_of(versions, is_wanted)) throw NoSuchVersion(name + " " + exact->value + game);
+    }
+    if (!std::holds_alternative<StableLoader>(wanted)) return wanted;
     const auto stable = std::ranges::find_if(versions, &LoaderVersionInfo::stable);
     return ExactLoader{(stable == versions.end() ? versions.front() : *stable).version};
+} catch (const base::Cancelled&) {
+    return wanted;  // no answer in time
 }
 
 std::vector<std::string> supported_loaders(const std::string& game_version, std::stop_token stop) {
-    const auto has_versions = [&](LoaderKind loader) {
+    const auto may_have_versions = [&](LoaderKind loader) {
         try {
             return !loader_versions(loader, game_version, stop).empty();
-        } catch (const RemoteError&) { return false; }
+        } catch (const NothingOffered&) { return false; } catch (const RemoteError&) {
+            return true;
+        }
     };
     // All at once: without network each takes as long as its time limit.
     std::vector<std::pair<std::string, std::future<bool>>> asked;
     for (const char* name : {"fabric", "quilt", "forge", "neoforge"})
-        asked.emplace_back(name, std::async(std::launch::async, has_versions, parse_loader_kind(name)));
+        asked.emplace_back(name, std::async(std::launch::async, may_have_versions, parse_loader_kind(name)));
     std::vector<std::string> out = {"vanilla"};
     for (auto& [name, found] : asked)
         if (found.get()) out.push_back(name);

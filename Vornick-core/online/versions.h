@@ -1,10 +1,11 @@
 // Which versions of the game and of its mod loaders there are to choose from. Each call asks the services anew and
-// throws RemoteError when they do not answer.
+// throws RemoteError when they do not answer. The last list of game versions serves without network.
 #pragma once
 
 #include "Vornick-core/launch/loader.h"
 #include "base/json.h"
 
+#include <filesystem>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -30,10 +31,12 @@ std::vector<McVersion> minecraft_versions(bool include_snapshots, std::stop_toke
 std::vector<LoaderVersionInfo> loader_versions(LoaderKind, const std::string& game_version, std::stop_token = {});
 
 // For a new instance: "stable" becomes the newest stable version there is now, so that the instance stays as it is.
-// Without an answer within ten seconds it remains "stable".
-LoaderVersion pin_stable(LoaderKind, const std::string& game_version, const LoaderVersion& wanted);
+// Throws NoSuchVersion when the game version, or the loader for it, does not exist; `installed` is the folder of
+// installed versions. Whatever is not known within ten seconds passes as it is.
+LoaderVersion choose_versions(LoaderKind, const std::string& game_version, const LoaderVersion& wanted,
+                              const std::filesystem::path& installed);
 
-// The names of the loaders that have a version for the game; of a service that does not answer, none.
+// The names of the loaders that have a version for the game, and of those whose service does not answer.
 std::vector<std::string> supported_loaders(const std::string& game_version, std::stop_token = {});
 
 }  // namespace Vornick_core

@@ -2,6 +2,7 @@
 
 #include "Vornick-core/error.h"
 #include "base/file.h"
+#include "base/http.h"
 #include "base/services.h"
 #include "testing/loader_services.h"
 
@@ -17,7 +18,9 @@ struct Services {
     testing::StandIn server;
     testing::GameServices games{server};
     const base::PrivateFolder cache{base::fs::temp_directory_path()};
+    const std::string before = base::services_document();
 
+    ~Services() { base::use_services(before); }
     Services() {
         testing::serve_loaders(server, games);
         base::use_services(server.services());
@@ -51,6 +54,11 @@ TEST_CASE_FIXTURE(Services, "game versions are listed as the game's makers order
     CHECK(error().starts_with("remote request failed: decode " + server.url(manifest) + ": missing field `type`"));
     server.serve(manifest, {.status = 404});
     CHECK(error() == "remote request failed: " + server.url(manifest) + " -> 404 Not Found");
+
+    server.serve(manifest, {.body = R"({"versions":[{"id":"odd"},{"id":"1.2","type":"release"}]})"});
+    CHECK(minecraft_versions(false).size() == 1);
+    server.serve(manifest, {.status = 0});
+    CHECK(minecraft_versions(false).size() == 1);  // from the copy on disk
 }
 
 TEST_CASE_FIXTURE(Services, "loader versions are listed newest first") {
@@ -58,6 +66,9 @@ TEST_CASE_FIXTURE(Services, "loader versions are listed newest first") {
     CHECK(versions(LoaderKind::quilt, "1.20.1") == "0.27.0-beta.2; 0.26.3 stable; ");
     CHECK(versions(LoaderKind::forge, "1.20.1") == "47.2.0 stable; 47.1.0 stable; ");
     CHECK(versions(LoaderKind::neo_forge, "26.2") == "26.2.0.5-beta; 26.2.0.4 stable; ");
+    const std::string list = http::send({.url = server.url("/quilt/versions/loader/1.20.1")}).body;
+    server.serve("/quilt/versions/loader/1.20.1", {.body = R"([{"loader":{"version":7}},)" + list.substr(1)});
+    CHECK(versions(LoaderKind::quilt, "1.20.1") == "0.27.0-beta.2; 0.26.3 stable; ");
     server.forget_requests();
     CHECK(versions(LoaderKind::vanilla, "1.20.1") == "");
     CHECK(versions(LoaderKind::fabric, "  ") == "");
@@ -70,30 +81,45 @@ TEST_CASE_FIXTURE(Services, "loader versions are listed newest first") {
         RemoteError);
 }
 
-TEST_CASE_FIXTURE(Services, "a new instance is pinned to the newest stable loader") {
-    const auto pinned = [](LoaderKind loader, const LoaderVersion& wanted = StableLoader{}) {
-        return json::to_text(pin_stable(loader, "1.20.1", wanted));
+TEST_CASE_FIXTURE(Services, "a new instance gets versions that exist, pinned to the newest stable loader") {
+    const auto chosen = [&](LoaderKind loader, const LoaderVersion& wanted = StableLoader{},
+                            const std::string& game = "1.20.1") {
+        try {
+            return json::to_text(choose_versions(loader, game, wanted, cache.path() / "versions"));
+        } catch (const NoSuchVersion& error) { return std::string(error.what()); }
     };
     const std::string stable = R"({"channel":"stable"})";
-    CHECK(pinned(LoaderKind::fabric) == R"({"channel":"exact","value":"0.16.9"})");
-    CHECK(pinned(LoaderKind::quilt) == R"({"channel":"exact","value":"0.26.3"})");
-    CHECK(pinned(LoaderKind::forge) == R"({"channel":"exact","value":"47.2.0"})");
-    CHECK(pinned(LoaderKind::neo_forge) == R"({"channel":"exact","value":"1.20.1-47.1.106"})");
+    CHECK(chosen(LoaderKind::vanilla) == stable);
+    CHECK(chosen(LoaderKind::fabric) == R"({"channel":"exact","value":"0.16.9"})");
+    CHECK(chosen(LoaderKind::quilt) == R"({"channel":"exact","value":"0.26.3"})");
+    CHECK(chosen(LoaderKind::forge) == R"({"channel":"exact","value":"47.2.0"})");
+    CHECK(chosen(LoaderKind::neo_forge) == R"({"channel":"exact","value":"1.20.1-47.1.106"})");
+    CHECK(chosen(LoaderKind::fabric, UnstableLoader{}) == R"({"channel":"unstable"})");
+    for (const char* version : {"47.1.0", "1.20.1-47.1.0"})
+        CHECK(chosen(LoaderKind::forge, ExactLoader{version}) ==
+              R"({"channel":"exact","value":")" + std::string(version) + "\"}");
 
-    server.forget_requests();
-    CHECK(pinned(LoaderKind::vanilla) == stable);
-    CHECK(pinned(LoaderKind::fabric, UnstableLoader{}) == R"({"channel":"unstable"})");
-    CHECK(server.requests().empty());
+    CHECK(chosen(LoaderKind::vanilla, StableLoader{}, "1.20.11") == "there is no Minecraft 1.20.11");
+    CHECK(chosen(LoaderKind::quilt, StableLoader{}, "1.16.5") == "there is no Quilt for Minecraft 1.16.5");
+    CHECK(chosen(LoaderKind::forge, StableLoader{}, "26.2") == "there is no Forge for Minecraft 26.2");
+    CHECK(chosen(LoaderKind::fabric, ExactLoader{"0.1"}) == "there is no Fabric 0.1 for Minecraft 1.20.1");
+    base::create_folders(cache.path() / "versions/own");
+    base::replace_file(cache.path() / "versions/own/own.json", "{}");
+    CHECK(chosen(LoaderKind::vanilla, StableLoader{}, "own") == stable);
+
     server.serve("/fabric/versions/loader/1.20.1", {.status = 503});
-    CHECK(pinned(LoaderKind::fabric) == stable);
+    CHECK(chosen(LoaderKind::fabric) == stable);
+    base::use_services(testing::StandIn().services());  // which nobody answers any more
+    CHECK(chosen(LoaderKind::fabric, StableLoader{}, "1.20.11") == stable);
 }
 
-TEST_CASE_FIXTURE(Services, "a loader is offered when it has a version for the game") {
+TEST_CASE_FIXTURE(Services, "a loader is offered unless it has no version for the game") {
     using Names = std::vector<std::string>;
-    const std::string services = base::services_document();
-    base::use_services(testing::StandIn().services());  // which nobody answers any more
-    CHECK(supported_loaders("1.20.1") == Names{"vanilla"});
-    base::use_services(services);
-    CHECK(supported_loaders("1.20.1") == Names{"vanilla", "fabric", "quilt", "forge", "neoforge"});
+    const Names all = {"vanilla", "fabric", "quilt", "forge", "neoforge"};
+    CHECK(supported_loaders("1.20.1") == all);
     CHECK(supported_loaders("26.2") == Names{"vanilla", "fabric", "neoforge"});
+    CHECK(supported_loaders("b1.7.3") == Names{"vanilla"});
+    ::setenv("XDG_CACHE_HOME", (cache.path() / "none").c_str(), 1);
+    base::use_services(testing::StandIn().services());  // which nobody answers any more
+    CHECK(supported_loaders("26.2") == all);
 }

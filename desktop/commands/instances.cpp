@@ -28,9 +28,10 @@ Instance get_instance(AppState& state, const call::GetInstance& args) { return s
 
 Instance create_custom_instance(AppState& state, const call::CreateCustomInstance& args) {
     const auto loader = Vornick_core::parse_loader_kind(args.loader);
-    const auto version = Vornick_core::parse_loader_version(args.loader_version);
-    return state.launcher.instances.create_custom(args.name, args.minecraft_version, loader,
-                                                  Vornick_core::pin_stable(loader, args.minecraft_version, version));
+    const auto version = Vornick_core::choose_versions(loader, args.minecraft_version,
+                                                       Vornick_core::parse_loader_version(args.loader_version),
+                                                       state.launcher.paths.shared_dir() / "versions");
+    return state.launcher.instances.create_custom(args.name, args.minecraft_version, loader, version);
 }
 
 void update_instance(AppState& state, const call::UpdateInstance& args) {

@@ -26,11 +26,14 @@ TEST_CASE_FIXTURE(TestPage, "the page sees which Java there is and which one a g
     instance.id = instance.name = "a";
     instance.minecraft_version = "26.2";
     state.launcher.instances.create(instance);
-    CHECK(call("java_info", R"({"instanceId":"a"})") == report("25"));
+    const auto info = [&] { return call("java_info", R"({"instanceId":"a"})"); };
+    CHECK(info().find(R"("required_major":25)") != std::string::npos);
     const std::filesystem::path version = folder.path() / "shared/versions/26.2";
     base::create_folders(version);
-    base::replace_file(version / "26.2.json", R"({"id":"26.2","javaVersion":{"majorVersion":26}})");
-    CHECK(call("java_info", R"({"instanceId":"a"})") == report("26"));
+    base::replace_file(version / "26.2.json", R"({"id":"26.2","javaVersion":{"majorVersion":98}})");
+    CHECK(info() == report("98"));
+    base::replace_file(version / "26.2.json", R"({"id":"26.2","javaVersion":{"majorVersion":99}})");
+    CHECK(info().starts_with(R"({"system":null,)"));  // no launch would take it
     ::unsetenv("JAVA_HOME");
 
     CHECK(call("list_java_runtimes") == "[" + runtime + "]");

@@ -10,6 +10,5 @@ export function useSupportedLoaders(mc: string) {
     return () => clearTimeout(timer)
   }, [mc])
   const known = settled === mc && mc !== ''
-  const { value } = useNative(known ? `supported-loaders:${mc}` : null, () => call('supported_loaders', { minecraftVersion: mc }))
-  return value && value.length > 1 ? value : undefined // "vanilla" alone is also what it answers without network
+  return useNative(known ? `supported-loaders:${mc}` : null, () => call('supported_loaders', { minecraftVersion: mc })).value
 }
