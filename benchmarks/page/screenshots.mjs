@@ -1,4 +1,4 @@
-// Scrolling through thousands of screenshots: the frames that came late.
+// Scrolling through thousands of screenshots: beside a plain list, since much depends on how the machine draws.
 import fs from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -18,18 +18,29 @@ export default async function (test) {
   await app.click('nav button', 'Screenshots')
   await app.waitFor('main img')
 
-  const frames = await app.inPage(async () => {
-    const scroller = document.querySelector('main [data-scrolls]')
-    const times = []
-    let last = await new Promise(requestAnimationFrame)
-    for (let i = 0; i < 300; i++) {
-      scroller.scrollTop += 90
-      const now = await new Promise(requestAnimationFrame)
-      times.push(now - last)
-      last = now
-    }
-    return times.sort((a, b) => a - b)
+  /** The median and the longest of the frames while something scrolls, in milliseconds. */
+  const scroll = (selector) =>
+    app.inPage(async (selector) => {
+      const scroller = document.querySelector(selector)
+      const times = []
+      let last = await new Promise(requestAnimationFrame)
+      for (let i = 0; i < 60; i++) {
+        scroller.scrollTop += 90
+        const now = await new Promise(requestAnimationFrame)
+        times.push(now - last)
+        last = now
+      }
+      times.sort((a, b) => a - b)
+      return { median: times[30], longest: times.at(-1) }
+    }, selector)
+  const pictures = await scroll('main [data-scrolls]')
+  await app.inPage(() => {
+    const list = document.body.appendChild(document.createElement('div'))
+    list.id = 'plain'
+    list.style.cssText = 'position: fixed; inset: 120px 20px 20px 220px; overflow: auto; background: black; z-index: 99'
+    list.innerHTML = Array.from({ length: 3000 }, (_, i) => `<p>${i}</p>`).join('')
   })
-  const late = frames.filter((time) => time > 34).length
-  return `scroll-screenshots ${late} late frames of 300 (${count} screenshots; median ${frames[150].toFixed(0)} ms, longest ${frames.at(-1).toFixed(0)} ms)`
+  const plain = await scroll('#plain')
+  const times = ({ median, longest }) => `${median.toFixed(0)} ms a frame, longest ${longest.toFixed(0)} ms`
+  return `scroll-screenshots ${times(pictures)} (${count} screenshots; a plain list of numbers: ${times(plain)})`
 }

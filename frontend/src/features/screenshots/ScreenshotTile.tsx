@@ -11,8 +11,9 @@ export interface ScreenshotActions {
   remove: (screenshot: Screenshot) => void
 }
 
-export const formatDate = (time: number) =>
-  time ? new Date(time).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' }) : ''
+/** Made once: that takes longer than all the rest of a tile. */
+const dates = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+export const formatDate = (time: number) => (time ? dates.format(time) : '')
 
 export const ScreenshotTile = memo(function ScreenshotTile({ screenshot, actions }: { screenshot: Screenshot; actions: ScreenshotActions }) {
   const t = useTranslate()
