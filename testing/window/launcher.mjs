@@ -260,7 +260,10 @@ export async function dropFiles(app, files) {
   const source = app.spawn('/usr/bin/python3', [script, ...files], { stdio: ['ignore', 'pipe', 'inherit'] })
   await once(source.stdout, 'data')
   const pointer = (...args) => app.run('xdotool', args)
-  await app.inPage(() => addEventListener('dragover', () => (window.draggedOver = true), true))
+  await app.inPage(() => {
+    window.draggedOver = false
+    addEventListener('dragover', () => (window.draggedOver = true), { capture: true, once: true })
+  })
   await pointer('mousemove', '50', '50', 'mousedown', '1')
   let x = 500
   await until('the drag to arrive', async () => {

@@ -121,12 +121,19 @@ test('an update asks for what it may not fetch, and keeps what the player did', 
   for (const [file, text] of Object.entries(own)) assert.equal(fs.readFileSync(path.join(game, file), 'utf8'), text)
 })
 
-test('a pack file that is dropped on the window is installed', async (t) => {
+test('what is dropped on the window opens: a shared pack, and a pack file, which is installed', async (t) => {
   const { app, services } = await startPlaying(t, { manager: true })
   const headers = { 'user-agent': 'Vornick test' }
   const [version] = await (await fetch(`${services.modrinth}/project/quiet-valley/version`, { headers })).json()
   const pack = path.join(app.home, 'From Ann.MRPACK')
   fs.writeFileSync(pack, Buffer.from(await (await fetch(version.files[0].url)).arrayBuffer()))
+  const shared = path.join(app.home, 'Team.packwiz')
+  fs.writeFileSync(shared, '{"pack_url": "https://example.org/pack.toml", "name": "Team", "author": "Ann"}')
+  await dropFiles(app, [shared])
+  await app.waitFor('[role=dialog] p', 'Shared by Ann')
+  await app.use('Cancel')
+  await app.waitUntilGone('[role=dialog]')
+
   await dropFiles(app, [pack])
   await app.use('Install without extras')
   await app.waitFor('main h1', 'From Ann')

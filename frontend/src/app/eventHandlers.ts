@@ -15,9 +15,9 @@ import { flushSettings, getSettings } from '../state/settings'
 import { pushToast, removeToast } from '../state/toasts'
 import { showError } from '../state/ui'
 import { openLog } from './dialogs'
-import { closeAddInstance, showInstance } from './packDialogs'
+import { closeAddInstance, openShare, showInstance } from './packDialogs'
 import { say, sayError } from './say'
-import { openShare, runCommandLine } from './startupInput'
+import { runCommandLine } from './startupInput'
 
 const ignore = () => {}
 const isSelected = (id: string) => useInstances.getState().selectedId === id

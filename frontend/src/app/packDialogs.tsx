@@ -40,6 +40,17 @@ type AddInstanceStart = Pick<AddInstanceDialogProps, 'startTab' | 'importOnly' |
 /** Opens the dialog, or gives the open one something else to start from. */
 export const openAddInstance = (start: AddInstanceStart = {}) => openDialog('add-instance', <AddInstance {...start} />)
 
+/** Opens a link or a ".packwiz" file that somebody shared. */
+export function openShare(input: string) {
+  call('resolve_packwiz_share', { input }).then(
+    share => {
+      call('window_restore').catch(() => {})
+      openAddInstance({ share })
+    },
+    error => showError(errorText(error)),
+  )
+}
+
 export const closeAddInstance = () => closeDialog('add-instance')
 
 function AddInstance(start: AddInstanceStart) {
@@ -80,6 +91,7 @@ function AddInstance(start: AddInstanceStart) {
         })
       }
       onCreated={created}
+      onOpenShare={openShare}
       onImportFailed={() => void reloadAll()}
       onClose={closeAddInstance}
       onError={showError}

@@ -12,7 +12,7 @@ import { useNative } from '../state/useNative'
 import { PackDropZone } from '../ui/fileDrop'
 import { openAccounts } from './dialogs'
 import { later } from './later'
-import { openAddInstance, openPackUpdate, playInstance, showInstance } from './packDialogs'
+import { openAddInstance, openPackUpdate, openShare, playInstance, showInstance } from './packDialogs'
 
 const InstancesView = later(async () => (await import('../features/instances/InstancesView')).InstancesView)
 const InstanceSettingsView = later(
@@ -33,7 +33,7 @@ export function InstancesPage() {
   const accountName = useAccounts(state => activeAccount(state.accounts)?.username ?? null)
   const settings = useSettings(state => state.settings)
   return (
-    <PackDropZone onPack={file => openAddInstance({ file })} className="h-full">
+    <PackDropZone onPack={file => openAddInstance({ file })} onShare={openShare} className="h-full">
       <InstancesView
         instances={instances}
         showFeatured={settings?.show_featured ?? true}

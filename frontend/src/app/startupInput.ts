@@ -1,25 +1,13 @@
 import type { PendingStartup } from '../native/records'
-import { call, errorText } from '../native/transport'
+import { call } from '../native/transport'
 import { pushToast } from '../state/toasts'
-import { showError } from '../state/ui'
-import { openAddInstance } from './packDialogs'
+import { openShare } from './packDialogs'
 
 /** Runs a command line given to a start of the launcher, or opens a "vornick:" link given in its place. */
 export function runCommandLine(line: string) {
   // Whatever the link holds: anybody can write one, so it must never run as a command.
   if (/^vornick:/i.test(line)) openShare(line)
   else pushToast(`Unknown command: ${line}`, 'error')
-}
-
-/** Opens a link or a ".packwiz" file that somebody shared. */
-export function openShare(input: string) {
-  call('resolve_packwiz_share', { input }).then(
-    share => {
-      call('window_restore').catch(() => {})
-      openAddInstance({ share })
-    },
-    error => showError(errorText(error)),
-  )
 }
 
 /** Tells the native side that the page listens, and takes what waited for it. */

@@ -33,6 +33,8 @@ export function useFileDrop(active: boolean, onDrop: (files: File[]) => void) {
 interface ZoneProps {
   active?: boolean
   onPack: (file: File) => void
+  /** A ".packwiz" file, by its path: the link to a pack that somebody shares. */
+  onShare: (path: string) => void
   /** Files were dropped, and none can be a pack. */
   onOther?: () => void
   className?: string
@@ -40,11 +42,13 @@ interface ZoneProps {
 }
 
 /** A place on which pack files can be dropped. It says so while some hover there. */
-export function PackDropZone({ active = true, onPack, onOther, className = '', children }: ZoneProps) {
+export function PackDropZone({ active = true, onPack, onShare, onOther, className = '', children }: ZoneProps) {
   const t = useTranslate()
   const { over, ...target } = useFileDrop(active, files => {
     const pack = files.find(({ name }) => /\.(zip|mrpack)$/i.test(name))
+    const share = files.map(file => ('path' in file ? String(file.path) : '')).find(path => /\.packwiz$/i.test(path))
     if (pack) onPack(pack)
+    else if (share) onShare(share)
     else onOther?.()
   })
   return (

@@ -30,6 +30,7 @@ function open(props: Partial<AddInstanceDialogProps> = {}) {
     <AddInstanceDialog
       installing={false}
       onImportFailed={() => {}}
+      onOpenShare={() => {}}
       featured={{ packs: [], enabled: true, onOpen: () => {} }}
       downloadFolders={['/downloads']}
       onDownloadFoldersChange={() => {}}

@@ -25,6 +25,8 @@ export interface AddInstanceDialogProps extends FlowActions, DownloadFolders {
   share?: PackwizShare | null
   /** A pack file that was dropped elsewhere. */
   file?: PackFile | null
+  /** Shows the pack of a ".packwiz" file. */
+  onOpenShare: (path: string) => void
   /** Some of the instances may have been made. */
   onImportFailed: () => void
   /** A modpack is being installed, also one of an earlier dialog. */
@@ -77,6 +79,7 @@ export function AddInstanceDialog(props: AddInstanceDialogProps) {
       <PackDropZone
         active={choosing && !importOnly}
         onPack={pack => send({ type: 'file', file: pack })}
+        onShare={props.onOpenShare}
         onOther={() => props.onError(t('addInstance.dropUnsupported'))}
         className="min-h-0 grow"
       >
