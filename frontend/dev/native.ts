@@ -1,10 +1,11 @@
 // Stands in for the launcher's window while the page is developed in a browser (`npm run dev`). It answers what the
-// present views ask. The address can vary it: ?theme=ambrel-light, ?empty, ?empty-places, ?many=300, ?screenshots=5000,
+// present views ask. The address can vary it: ?theme=ambrel-light, ?empty, ?empty-places, ?many=300, ?screenshots=5000, ?mods=500,
 // ?log=200000, ?running=2, ?slow, ?no-microsoft, ?share.
 import type { Commands, Events } from '../src/native/commands'
 import type { AccountStore, Instance, JavaInstall, LaunchStage } from '../src/native/records'
 import * as places from './places'
 import { accounts as someAccounts, instance, manyInstances, instances as someInstances, log as someLog, settings as someSettings } from './fixtures'
+import { contentCommands } from './content'
 import { packCommands } from './packs'
 
 const runtimes: JavaInstall[] = [21, 17].map(major => ({
@@ -145,6 +146,8 @@ const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => 
   list_export_configs: () => [],
   cli_ready: () => ({ open: wish.has('share') ? 'vornick://install' : null, command: null }),
   ...packCommands(emit, cancelled),
+  ...contentCommands(Number(wish.get('mods') ?? (wish.has('empty-places') ? 0 : 60))),
+  set_modpack_locked: ({ instanceId, locked }) => void (find(instanceId).modpack_locked = locked),
   window_is_maximized: () => false,
   app_version: () => '0.7.0',
 }

@@ -25,7 +25,7 @@ function scene(seed: number) {
   return svg(640, 360, sky + sun + layers.join(''))
 }
 
-const emblem = (seed: number) => {
+export const emblem = (seed: number) => {
   const cells = Array.from({ length: 12 }, (_, i) => ((seed * 7919 + i * i * 104729) >> 3) & 1)
   const pixels = cells.flatMap((on, i) => {
     const [x, y] = [i % 3, Math.floor(i / 3)]
@@ -193,13 +193,12 @@ export function packCommands(emit: Emit, cancelled: Set<string>) {
   }
   return {
     search_modpacks: search,
-    search_content: search,
     modpack_filter_options: ({ source }) => options(source),
     content_filter_options: ({ source }) => options(source),
     modpack_versions: () => versions,
     content_versions: () => versions,
     content_detail: async ({ projectId, source }) => {
-      const hit = all(source).find(one => one.project_id === projectId)!
+      const hit = all(source).find(one => one.project_id === projectId) ?? { ...pack(source)(3), description: '' }
       await wait(300)
       return { ...hit, id: projectId, body, url: 'https://example.org', gallery: [1, 4, 7, 9, 12, 15].map(i => ({ url: scene(i), title: i % 2 ? 'The old harbour' : null })) }
     },
@@ -215,7 +214,6 @@ export function packCommands(emit: Emit, cancelled: Set<string>) {
       minecraft_version: '1.21.1',
       neoforge_version: null,
     }),
-    list_mods: () => [],
     update_modpack: () => null,
     sync_modpack: () => null,
     preflight_modpack: preflight,

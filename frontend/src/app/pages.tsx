@@ -5,7 +5,7 @@ import { call, errorText } from '../native/transport'
 import { activeAccount, useAccounts } from '../state/accounts'
 import { deleteInstance, patchInstance, useInstances } from '../state/instances'
 import { cancelOperation, isInUse, launchInstance, stopGame, useOperations } from '../state/operations'
-import { workOnPack } from '../state/packs'
+import { setPackLocked, workOnPack } from '../state/packs'
 import { patchSettings, useSettings } from '../state/settings'
 import { openInstanceSettings, showError, showView, useUi } from '../state/ui'
 import { useNative } from '../state/useNative'
@@ -14,6 +14,7 @@ import { openAccounts } from './dialogs'
 import { later } from './later'
 import { openAddInstance, openPackUpdate, openShare, playInstance, showInstance } from './packDialogs'
 
+const ContentView = later(async () => (await import('../features/content/ContentView')).ContentView)
 const InstancesView = later(async () => (await import('../features/instances/InstancesView')).InstancesView)
 const InstanceSettingsView = later(
   async () => (await import('../features/instance-settings/InstanceSettingsView')).InstanceSettingsView,
@@ -84,6 +85,23 @@ export function PlayPage() {
       onSignIn={openAccounts}
       onSaveInstance={fields => patchInstance(id, fields)}
       onOpenSettings={() => openInstanceSettings(id)}
+    />
+  )
+}
+
+export function ContentPage() {
+  const { instances, selectedId } = useInstances()
+  const maintaining = useOperations(state => state.maintaining)
+  const working = useOperations(state => state.working)
+  const instance = instances.find(one => one.id === selectedId)
+  if (!instance) return null
+  const { id } = instance
+  return (
+    <ContentView
+      instance={instance}
+      busy={maintaining.has(id) || working.has(id)}
+      onSetLocked={locked => setPackLocked(id, locked)}
+      onError={showError}
     />
   )
 }

@@ -1,8 +1,8 @@
-import { Camera, Globe, LayoutGrid, Play, Server, Settings, type LucideIcon } from 'lucide-react'
+import { Blocks, Camera, Globe, LayoutGrid, Play, Server, Settings, type LucideIcon } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { TextKey } from '../i18n/translate'
 import type { ViewId } from '../state/ui'
-import { InstanceSettingsPage, InstancesPage, PlayPage, SettingsPage } from './pages'
+import { ContentPage, InstanceSettingsPage, InstancesPage, PlayPage, SettingsPage } from './pages'
 import { ScreenshotsPage, ServersPage, WorldsPage } from './placePages'
 
 interface ViewRow {
@@ -22,6 +22,7 @@ export const viewTable: ViewRow[] = [
     entry: { label: 'sidebar.instances', icon: LayoutGrid },
   },
   { id: 'play', component: PlayPage, needsInstance: true, entry: { label: 'sidebar.play', icon: Play } },
+  { id: 'mods', component: ContentPage, needsInstance: true, entry: { label: 'sidebar.content', icon: Blocks } },
   { id: 'worlds', component: WorldsPage, needsInstance: true, entry: { label: 'sidebar.worlds', icon: Globe } },
   { id: 'servers', component: ServersPage, needsInstance: true, entry: { label: 'sidebar.servers', icon: Server } },
   { id: 'screenshots', component: ScreenshotsPage, needsInstance: true, entry: { label: 'sidebar.screenshots', icon: Camera } },

@@ -8,6 +8,7 @@ import blockedMods from '../locales/en/blockedMods.json'
 import browse from '../locales/en/browse.json'
 import common from '../locales/en/common.json'
 import datapacks from '../locales/en/datapacks.json'
+import exportContent from '../locales/en/exportContent.json'
 import flavorPicker from '../locales/en/flavorPicker.json'
 import instanceSettings from '../locales/en/instanceSettings.json'
 import instances from '../locales/en/instances.json'
@@ -45,6 +46,7 @@ export const english = {
   browse,
   common,
   datapacks,
+  exportContent,
   flavorPicker,
   instanceSettings,
   instances,

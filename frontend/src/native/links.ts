@@ -22,9 +22,9 @@ export const copyText = (text: string) =>
   )
 
 export const sourceLabel = (source: string) => (source === 'curseforge' ? 'CurseForge' : 'Modrinth')
-export const modrinthUrl = (id: string) => `${__SERVICES__.modrinthWeb}/project/${id}`
-export const curseforgeUrl = (slug: string) => `${__SERVICES__.curseforgeWeb}/minecraft/mc-mods/${slug}`
-export const sourceUrl = (source: string, id: string) => (source === 'curseforge' ? curseforgeUrl(id) : modrinthUrl(id))
+/** The page of any project, by its id. */
+export const sourceUrl = (source: string, id: string) =>
+  source === 'curseforge' ? `${__SERVICES__.curseforgeWeb}/projects/${id}` : `${__SERVICES__.modrinthWeb}/project/${id}`
 
 /** A picture of a player's face. */
 export const avatarUrl = (uuid: string, size = 64) => `${__SERVICES__.avatar}/avatar/${uuid.replaceAll('-', '')}/${size}`

@@ -1,4 +1,4 @@
-import { SearchX, SlidersHorizontal, Upload } from 'lucide-react'
+import { SearchX, Upload } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, type KeyboardEvent, type ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { SearchHit } from '../../native/records'
@@ -8,6 +8,7 @@ import { Skeleton } from '../../ui/layout'
 import { SearchField } from '../../ui/SearchField'
 import { EmptyState, ListEnd, LoadFailed } from '../../ui/states'
 import { countFilters, hitKey, pageSize } from './browse'
+import { FilterButton } from '../../ui/FilterButton'
 import { FilterPanel } from './FilterPanel'
 import type { Browse } from './useBrowse'
 
@@ -69,20 +70,11 @@ function Header({ browse, placeholder, lead, onUpload }: BrowseListProps) {
         autoFocus
         className="grow"
       />
-      <span className="relative">
-        <IconButton
-          icon={<SlidersHorizontal />}
-          title={t('mods.filter.button')}
-          pressed={browse.filtersOpen || active > 0}
-          onClick={() => browse.setFiltersOpen(!browse.filtersOpen)}
-          className="border border-edge bg-control"
-        />
-        {active > 0 && (
-          <span className="pointer-events-none absolute -top-1.5 -right-1.5 grid h-4 min-w-4 place-items-center rounded-full bg-ambrel-500 px-1 text-[10px] font-semibold text-on-accent">
-            {active}
-          </span>
-        )}
-      </span>
+      <FilterButton
+        active={active}
+        pressed={browse.filtersOpen || active > 0}
+        onClick={() => browse.setFiltersOpen(!browse.filtersOpen)}
+      />
       {onUpload && (
         <IconButton
           icon={<Upload />}

@@ -1,4 +1,4 @@
-import { Check, Download, Package, Plus } from 'lucide-react'
+import { Check, Download, Package, Plus, type LucideIcon } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { SearchHit } from '../../native/records'
@@ -25,7 +25,14 @@ export const SourceBadge = ({ source }: { source: string }) => (
   </span>
 )
 
-export function ProjectIcon({ url, size }: { url: string | null; size: number }) {
+interface IconProps {
+  url: string | null
+  size: number
+  /** Stands there when there is no picture. */
+  fallback?: LucideIcon
+}
+
+export function ProjectIcon({ url, size, fallback: Fallback = Package }: IconProps) {
   const [broken, setBroken] = useState<string | null>(null)
   const shape = { width: size, height: size, borderRadius: size / 5 }
   if (url && url !== broken)
@@ -41,7 +48,7 @@ export function ProjectIcon({ url, size }: { url: string | null; size: number })
     )
   return (
     <span style={shape} className="grid shrink-0 place-items-center border border-edge bg-ink-800 text-muted">
-      <Package size={size * 0.45} strokeWidth={1.6} />
+      <Fallback size={size * 0.45} strokeWidth={1.6} />
     </span>
   )
 }

@@ -1,8 +1,7 @@
 import { ExternalLink, PackageOpen } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { modpackUrl, openExternal } from '../../native/links'
-import { call } from '../../native/transport'
-import { useNative } from '../../state/useNative'
+import { useInstalledMods } from '../../state/installedMods'
 import { Button } from '../../ui/Button'
 import { InfoRow } from '../../ui/layout'
 import { usePackVersion } from '../pack-source/usePackVersion'
@@ -12,7 +11,7 @@ export function PackDetails({ instance, packStatus, busy }: Pick<PlayViewProps, 
   const t = useTranslate()
   const { id, pack } = instance
   const version = usePackVersion(instance, packStatus)
-  const mods = useNative(pack.kind === 'none' || busy ? null : `mods:${id}`, () => call('list_mods', { instanceId: id })).value
+  const mods = useInstalledMods(pack.kind === 'none' || busy ? null : id).value
   if (pack.kind === 'none') return null
   const projectId = pack.kind === 'packwiz' ? null : pack.project_id
   return (

@@ -1,0 +1,148 @@
+import { Blocks, Image, Plus, Sun } from 'lucide-react'
+import { useState, type ReactNode } from 'react'
+import { useTranslate } from '../../i18n/TranslationScope'
+import { sourceLabel } from '../../native/links'
+import type { Instance, SearchHit } from '../../native/records'
+import { call, errorText } from '../../native/transport'
+import { pushToast } from '../../state/toasts'
+import { Dialog } from '../../ui/Dialog'
+import { SegmentedControl } from '../../ui/SegmentedControl'
+import { placeAccent } from '../browse/accents'
+import { hitKey } from '../browse/browse'
+import { BrowseList } from '../browse/BrowseList'
+import { ProjectCard } from '../browse/ProjectCard'
+import { useBrowse } from '../browse/useBrowse'
+import { loaderLabel } from '../version-picker/loaders'
+import { categories, type ProjectType, type Source } from './content'
+import { ContentProject } from './ContentProject'
+import { installedText } from './install'
+
+export interface AddContentProps {
+  instance: Instance
+  /** The version of each installed project, by `hitKey`. */
+  installed: ReadonlyMap<string, string | null>
+  /** The projects that the locked pack keeps as they are. */
+  lockedKeys: ReadonlySet<string>
+  /** Opens on this project, without the search. */
+  startProject: SearchHit | null
+  startType: ProjectType
+  startSource: Source
+  onInstalled: () => Promise<unknown>
+  /** Missing when there is nothing to unlock. */
+  onUnlock: (() => void) | undefined
+  onClose: () => void
+}
+
+/** Finds mods, resource packs and shaders at their providers, and adds them to an instance. */
+export function AddContentDialog(props: AddContentProps) {
+  const { instance, installed, lockedKeys, startProject, onInstalled, onUnlock, onClose } = props
+  const t = useTranslate()
+  const [type, setType] = useState(props.startType)
+  const [source, setSource] = useState(props.startSource)
+  const [opened, setOpened] = useState<SearchHit | null>(null)
+  const project = startProject ?? opened
+  const detail = (onBack: () => void) =>
+    project && (
+      <ContentProject
+        key={hitKey(project)}
+        instanceId={instance.id}
+        hit={project}
+        projectType={type}
+        installed={installed.has(hitKey(project))}
+        installedVersion={installed.get(hitKey(project)) ?? null}
+        locked={lockedKeys.has(hitKey(project))}
+        onInstalled={onInstalled}
+        onUnlock={onUnlock}
+        onBack={onBack}
+      />
+    )
+  return (
+    <Dialog
+      title={t(startProject ? 'mods.title' : 'mods.addContent')}
+      icon={startProject ? icons[type] : <Plus />}
+      width={startProject ? 820 : 1080}
+      height="84vh"
+      className="relative"
+      style={placeAccent(project?.source ?? source)}
+      onClose={onClose}
+      tools={
+        !project && (
+          <SegmentedControl
+            value={source}
+            onChange={setSource}
+            size="sm"
+            options={[
+              { id: 'modrinth', label: t('mods.modrinth') },
+              { id: 'curseforge', label: t('mods.curseforge') },
+            ]}
+          />
+        )
+      }
+    >
+      {close =>
+        startProject ? (
+          detail(close)
+        ) : (
+          <Catalogue
+            {...{ instance, type, source, installed, onInstalled }}
+            onType={setType}
+            onOpen={setOpened}
+            detail={detail(() => setOpened(null))}
+          />
+        )
+      }
+    </Dialog>
+  )
+}
+
+const icons = { mod: <Blocks />, resourcepack: <Image />, shader: <Sun /> }
+
+interface CatalogueProps extends Pick<AddContentProps, 'instance' | 'installed' | 'onInstalled'> {
+  type: ProjectType
+  source: Source
+  onType: (type: ProjectType) => void
+  onOpen: (hit: SearchHit) => void
+  detail: ReactNode
+}
+
+function Catalogue({ instance, type, source, installed, onInstalled, onType, onOpen, detail }: CatalogueProps) {
+  const t = useTranslate()
+  const place = { instanceId: instance.id, projectType: type }
+  const browse = useBrowse({
+    key: `${instance.id}:${type}:${source}`,
+    search: (query, filters, offset) => call('search_content', { ...place, query, source, filters, offset }),
+    loadOptions: () => call('content_filter_options', { ...place, source }),
+  })
+  const install = async ({ project_id: projectId, source }: SearchHit) => {
+    try {
+      pushToast(installedText(t, await call('install_content', { ...place, projectId, source })), 'success')
+    } catch (error) {
+      pushToast(errorText(error), 'error')
+      throw error
+    }
+    void onInstalled()
+  }
+  const { label } = categories.find(category => category.type === type)!
+  const loader = type === 'mod' && instance.loader !== 'vanilla' ? ` · ${loaderLabel(instance.loader)}` : ''
+  const anyVersion = browse.filters.allowAnyVersion || browse.filters.gameVersions.length > 0
+  return (
+    <BrowseList
+      browse={browse}
+      placeholder={t('addContent.searchPlaceholder', { source: sourceLabel(source), type: t(label).toLowerCase() })}
+      noResults={t('addContent.noResults')}
+      nothingYet={t('addContent.startTyping', { source: sourceLabel(source) })}
+      lead={
+        <SegmentedControl
+          value={type}
+          onChange={onType}
+          options={categories.map(category => ({ id: category.type, label: t(category.label), icon: icons[category.type] }))}
+        />
+      }
+      renderHit={hit => (
+        <ProjectCard hit={hit} installed={installed.has(hitKey(hit))} onOpen={() => onOpen(hit)} onInstall={() => install(hit)} />
+      )}
+      footer={!anyVersion && t('addContent.compatNote', { mc: instance.minecraft_version, loader })}
+      detail={detail}
+    />
+  )
+}

@@ -1,0 +1,43 @@
+import { Power, PowerOff, RefreshCw, Trash2 } from 'lucide-react'
+import { useTranslate } from '../../i18n/TranslationScope'
+import type { InstalledMod } from '../../native/records'
+import { projectKey } from '../../state/installedMods'
+import { Button } from '../../ui/Button'
+import type { Selection } from '../../ui/selection'
+import { SelectionBar } from '../../ui/SelectionBar'
+import { isUpdatable } from './content'
+import type { useContentActions } from './useContentActions'
+
+interface Props {
+  selection: Selection
+  chosen: InstalledMod[]
+  /** Whether the pack's content may be switched off. */
+  packIsOpen: boolean
+  act: ReturnType<typeof useContentActions>
+}
+
+/** What can be done with the chosen rows; each button takes those that it may change. */
+export function ChosenMods({ selection, chosen, packIsOpen, act }: Props) {
+  const t = useTranslate()
+  const own = chosen.filter(mod => !mod.managed)
+  const switchable = packIsOpen ? chosen : own
+  const updatable = chosen.filter(isUpdatable)
+  const off = switchable.filter(mod => !mod.enabled)
+  const on = switchable.filter(mod => mod.enabled)
+  return (
+    <SelectionBar selection={selection}>
+      <Button size="sm" icon={<Power />} disabled={off.length === 0} onClick={() => act.setEnabled(off, true)}>
+        {t('mods.enable')}
+      </Button>
+      <Button size="sm" icon={<PowerOff />} disabled={on.length === 0} onClick={() => act.setEnabled(on, false)}>
+        {t('mods.disable')}
+      </Button>
+      <Button size="sm" icon={<RefreshCw />} disabled={updatable.length === 0} busy={act.updating} onClick={() => void act.update(updatable.map(projectKey))}>
+        {t('addContent.update')}
+      </Button>
+      <Button size="sm" variant="danger" icon={<Trash2 />} disabled={own.length === 0} onClick={() => act.remove(own)}>
+        {t('common.remove')}
+      </Button>
+    </SelectionBar>
+  )
+}

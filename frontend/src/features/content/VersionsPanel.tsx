@@ -1,0 +1,61 @@
+import { useState } from 'react'
+import { useTranslate } from '../../i18n/TranslationScope'
+import type { InstalledMod } from '../../native/records'
+import { call, errorText } from '../../native/transport'
+import { displayName } from '../../state/installedMods'
+import { pushToast } from '../../state/toasts'
+import { useNative } from '../../state/useNative'
+import { LoadFailed } from '../../ui/states'
+import { VersionList } from '../browse/VersionList'
+import { typeOf } from './content'
+
+interface Props {
+  instanceId: string
+  mod: InstalledMod
+  onChanged: () => void
+  onError: (text: string) => void
+}
+
+/** The versions that an installed project can be changed to. */
+export function VersionsPanel({ instanceId, mod, onChanged, onError }: Props) {
+  const t = useTranslate()
+  const { source, version_id } = mod
+  const projectId = mod.project_id!
+  const projectType = typeOf(mod.category)
+  const versions = useNative(`content-versions:${instanceId}:${projectType}:${source}:${projectId}`, () =>
+    call('content_versions', { instanceId, projectId, projectType, source }),
+  )
+  const [busy, setBusy] = useState<string | null>(null)
+  const change = async (versionId: string) => {
+    setBusy(versionId)
+    try {
+      const { dependencies } = await call('install_content_version', { instanceId, projectId, versionId, projectType, source })
+      const [name, n] = [displayName(mod), dependencies.length]
+      pushToast(n > 0 ? t('mods.contentUpdatedDeps', { name, n }) : t('mods.contentUpdated', { name }), 'success')
+      onChanged()
+    } catch (error) {
+      onError(errorText(error))
+    }
+    setBusy(null)
+  }
+  return (
+    <div
+      className="menu-scroll fade-in mb-3 ml-13 max-h-72 cursor-auto overflow-y-auto"
+      onClick={event => event.stopPropagation()} // the row has a click and keys of its own
+      onKeyDown={event => event.key !== 'Escape' && event.key !== 'Tab' && event.stopPropagation()}
+    >
+      {versions.error !== undefined ? (
+        <LoadFailed error={versions.error} onRetry={versions.reload} />
+      ) : versions.value?.length === 0 ? (
+        <p className="py-6 text-center text-muted">{t('mods.noVersions')}</p>
+      ) : (
+        <VersionList
+          {...{ instanceId, projectId, source, busy }}
+          versions={versions.value ?? null}
+          onPick={versionId => void change(versionId)}
+          installedVersion={version_id}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,47 @@
+import { useMemo, useState } from 'react'
+import { useTranslate } from '../../i18n/TranslationScope'
+import type { InstalledMod } from '../../native/records'
+import { call, errorText } from '../../native/transport'
+import { changeMods, modKey } from '../../state/installedMods'
+import { pushToast } from '../../state/toasts'
+
+/** What can be done with an instance's content. Failures go to `onError`, and the list then shows what is there. */
+export function useContentActions(instanceId: string, reload: () => Promise<void>, onError: (text: string) => void) {
+  const t = useTranslate()
+  const [updating, setUpdating] = useState(false)
+  const actions = useMemo(() => {
+    /** `edit` answers a mod as it becomes, or nothing for one that goes. */
+    async function change(mods: readonly InstalledMod[], edit: (mod: InstalledMod) => InstalledMod[], make: (path: string) => Promise<unknown>) {
+      const changed = new Set(mods.map(modKey))
+      const show = (all: InstalledMod[]) => all.flatMap(mod => (changed.has(modKey(mod)) ? edit(mod) : mod))
+      try {
+        await changeMods(instanceId, show, async () => {
+          for (const { path } of mods) await make(path)
+        })
+      } catch (error) {
+        onError(errorText(error))
+        await reload()
+      }
+    }
+    return {
+      setEnabled: (mods: readonly InstalledMod[], enabled: boolean) =>
+        change(mods, mod => [{ ...mod, enabled }], path => call('set_content_enabled', { instanceId, path, enabled })),
+      remove: (mods: readonly InstalledMod[]) => change(mods, () => [], path => call('remove_content', { instanceId, path })),
+      async update(keys: string[]) {
+        setUpdating(true)
+        pushToast(t('mods.checkingUpdates', { count: keys.length }))
+        try {
+          const names = await call('update_selected_content', { instanceId, keys })
+          if (names.length === 0) pushToast(t('mods.upToDate'))
+          else pushToast(t('mods.updatedMods', { count: names.length, names: names.join(', ') }), 'success')
+        } catch (error) {
+          onError(errorText(error))
+          pushToast(t('mods.updateFailed'), 'error')
+        }
+        await reload()
+        setUpdating(false)
+      },
+    }
+  }, [instanceId, reload, onError, t])
+  return { ...actions, updating }
+}
