@@ -4,6 +4,7 @@
 #include "Vornick-core/packs/override_files.h"
 #include "Vornick-core/packs/pack_archive.h"
 #include "base/cancelled.h"
+#include "base/new_file.h"
 #include "packwiz/hash.h"
 #include "packwiz/parallel.h"
 #include "packwiz/request.h"
@@ -26,6 +27,25 @@ std::optional<std::string> world_of(const std::string& path) {
     return end == path.npos ? std::nullopt : std::optional(path.substr(0, end));
 }
 
+// Both in their order, evenly mixed: files are unpacked while downloads wait for their servers.
+std::vector<Planned> mixed(std::vector<Planned> downloads, std::vector<Planned> unpacked) {
+    std::vector<Planned> plan;
+    plan.reserve(downloads.size() + unpacked.size());
+    std::size_t next = 0;
+    for (std::size_t i = 0; i <= downloads.size(); ++i) {
+        for (const std::size_t end = unpacked.size() * i / std::max<std::size_t>(downloads.size(), 1); next < end;)
+            plan.push_back(std::move(unpacked[next++]));
+        if (i < downloads.size()) plan.push_back(std::move(downloads[i]));
+    }
+    while (next < unpacked.size()) plan.push_back(std::move(unpacked[next++]));
+    return plan;
+}
+
+bool is_file(const fs::path& file) {
+    std::error_code ignored;
+    return fs::is_regular_file(file, ignored);
+}
+
 class ArchiveInstallation {
 public:
     ArchiveInstallation(const Launcher& launcher, const std::string& instance_id, const ArchiveToInstall& what,
@@ -33,8 +53,8 @@ public:
         : what_(what), stop_(stop), game_folder_(launcher.paths.instance_game_dir(instance_id)),
           manifest_path_(launcher.paths.modpack_manifest(instance_id)), installer_(launcher.pack_installer()),
           provider_(launcher.provider(what.source, packwiz::Urgency::waiting, stop)),
-          turn_(packwiz::installation_turn(game_folder_, stop)), first_(!fs::exists(manifest_path_)),
-          old_(Manifest::load(manifest_path_)) {}
+          turn_(packwiz::installation_turn(game_folder_, stop)), old_(Manifest::load(manifest_path_)),
+          first_(old_.pack_version.empty()) {}
 
     PackResult run(const packwiz::OnSyncProgress& on_progress) {
         on_progress({"Reading the modpack", 0, 0, packwiz::SyncProgress::reading});
@@ -46,10 +66,10 @@ public:
                         .minecraft_version = pack.minecraft_version,
                         .complete = pack.unavailable.empty(),
                         .optional = pack.optional};
-        std::vector<Planned> plan = plan_files(std::move(pack.files), record);
-        plan_unavailable(pack.unavailable, record, plan);
+        std::vector<Planned> downloads = plan_downloads(std::move(pack.files), overrides, record);
+        plan_unavailable(pack.unavailable, record, downloads);
+        std::vector<Planned> plan = mixed(std::move(downloads), plan_overrides(overrides, record));
         see_what_is_there(plan);
-        plan_overrides(overrides, record, plan);
 
         const packwiz::Installation to{
             .game_folder = game_folder_,
@@ -61,12 +81,9 @@ public:
                                               : fetch(wanted->second, target, stop);
             }};
         const Manifest installed = packwiz::install(to, plan, old_, std::move(record), on_progress, stop_);
-        return {std::move(pack.name),
-                std::move(pack.minecraft_version),
-                pack.loader,
+        return {std::move(pack.minecraft_version), pack.loader,
                 pack.loader_version ? LoaderVersion(ExactLoader{*std::move(pack.loader_version)}) : StableLoader{},
-                installed.optional,
-                installed.complete};
+                installed.optional};
     }
 
 private:
@@ -76,7 +93,9 @@ private:
         record.failures.push_back({path, reason});
     }
 
-    std::vector<Planned> plan_files(std::vector<WantedFile> files, Manifest& record) {
+    // Of two files with one path the first counts, and the archive's own before both.
+    std::vector<Planned> plan_downloads(std::vector<WantedFile> files, const OverrideFiles& overrides,
+                                        Manifest& record) {
         std::vector<Planned> plan;
         for (WantedFile& file : files) {
             const std::string path = file.planned.path;
@@ -84,89 +103,108 @@ private:
                 fail(record, path, "unsafe path in modpack index");
                 continue;
             }
+            if (overrides.contains(path) || files_.contains(path)) continue;
+            if (file.planned.hash.empty()) file.planned.hash = known_digest(file.planned);
+            file.planned.preserve = world_of(path) || (!file.planned.content && is_players(path));
             plan.push_back(file.planned);
-            files_.insert_or_assign(path, std::move(file));
+            files_.emplace(path, std::move(file));
         }
         return plan;
     }
 
+    // What CurseForge does not tell: the digest that the same file had when it was installed.
+    std::string known_digest(const Planned& planned) const {
+        const auto mod = std::ranges::find(old_.mods, planned.path, &packwiz::ManagedMod::path);
+        const auto file = old_.files.find(planned.path);
+        const bool same = planned.content && mod != old_.mods.end() && file != old_.files.end() && mod->curseforge_file &&
+                          mod->curseforge_file == planned.content->curseforge_file;
+        return same ? file->second.hash : "";
+    }
+
+    // Where no pack was installed before, what exists is the player's, unless an interrupted installation brought it.
+    bool is_players(const std::string& path) const { return first_ && !old_.files.contains(path); }
+
     // The provider does not know these files (any more). Their last versions stay.
     void plan_unavailable(const std::vector<packwiz::ManagedMod>& unavailable, Manifest& record,
                           std::vector<Planned>& plan) const {
+        const packwiz::ContentFolder content(game_folder_, stop_);
         for (const packwiz::ManagedMod& one : unavailable) {
             fail(record,
                  "curseforge:" + std::to_string(one.curseforge_id.value_or(0)) + ":" +
                      std::to_string(one.curseforge_file.value_or(0)),
                  "no download available (author disabled third-party downloads)");
             const auto mod = std::ranges::find(old_.mods, one.curseforge_id, &packwiz::ManagedMod::curseforge_id);
-            if (mod == old_.mods.end()) continue;
-            if (const auto file = old_.files.find(mod->path); file != old_.files.end())
-                plan.push_back({.path = mod->path,
-                                .hash = file->second.hash,
-                                .hash_format = file->second.hash_format,
-                                .preserve = true,
-                                .content = *mod});
-        }
-    }
-
-    // Corrects the old record by what lies on the disk: a damaged file is fetched again, and a right one is not,
-    // whoever put it there.
-    void see_what_is_there(const std::vector<Planned>& plan) {
-        const packwiz::ContentFolder content(game_folder_, stop_);
-        const auto is_there = [&](const Planned& planned, const std::stop_token& stop) {
-            const fs::path file = content.of_pack(planned.path);
-            return !stop.stop_requested() && !planned.hash.empty() && fs::is_regular_file(file) &&
-                   packwiz::same_digest(planned.hash,
-                                        base::file_digest(packwiz::digest_kind(planned.hash_format), file, stop));
-        };
-        const std::vector<char> there = packwiz::parallel_run(plan, installer_.workers, stop_,
-                                                              [&](const Planned& planned, const std::stop_token& stop) {
-                                                                  return static_cast<char>(is_there(planned, stop));
-                                                              });
-        base::throw_if_cancelled(stop_);
-        for (std::size_t i = 0; i < plan.size(); ++i) {
-            if (plan[i].preserve) continue;
-            if (there[i]) old_.files[plan[i].path] = {plan[i].hash, plan[i].hash_format};
-            else if (const auto old = old_.files.find(plan[i].path); old != old_.files.end()) old->second.hash.clear();
+            if (mod == old_.mods.end() || !packwiz::ContentFolder::accepts(mod->path)) continue;
+            const auto file = old_.files.find(mod->path);
+            if (file == old_.files.end() || !is_file(content.of_pack(mod->path))) continue;
+            plan.push_back({.path = mod->path,
+                            .hash = file->second.hash,
+                            .hash_format = file->second.hash_format,
+                            .preserve = true,
+                            .content = *mod});
         }
     }
 
     // A file that the pack did not change keeps what the player or a mod wrote into it: its digest is still that of the
-    // record, and nobody looks at the disk. Where no pack was installed before, everything that exists is the player's.
-    void plan_overrides(OverrideFiles& overrides, Manifest& record, std::vector<Planned>& plan) {
+    // record, and nobody looks at the disk.
+    std::vector<Planned> plan_overrides(OverrideFiles& overrides, Manifest& record) {
+        std::vector<Planned> plan;
         std::map<std::string, std::vector<Planned>> worlds;
         for (Planned& file : overrides.plan()) {
-            files_.erase(file.path);  // the archive's own copy wins
             if (const auto world = world_of(file.path)) {
                 worlds[*world].push_back(std::move(file));
                 continue;
             }
-            file.preserve = first_;
+            file.preserve = is_players(file.path);
             plan.push_back(std::move(file));
         }
         for (const auto& [world, files] : worlds) {
-            if (!fs::exists(game_folder_ / world) && !was_installed(world)) unpack_world(world, files, overrides);
+            if (!was_installed(world)) unpack_world(world, files, overrides);
             for (const Planned& file : files) record.files[file.path] = {file.hash, file.hash_format};
         }
         std::erase_if(old_.files, [](const auto& file) { return world_of(file.first).has_value(); });
+        return plan;
     }
 
     bool was_installed(const std::string& world) const {
-        return std::ranges::any_of(old_.files, [&](const auto& file) { return world_of(file.first) == world; });
+        const auto first = old_.files.lower_bound(world + "/");
+        return first != old_.files.end() && first->first.starts_with(world + "/");
     }
 
     // A world is the player's from its first moment: it comes whole, once, and is never touched again.
     void unpack_world(const std::string& world, const std::vector<Planned>& files, OverrideFiles& overrides) const {
-        const fs::path staging = manifest_path_.parent_path() / "world.part";
+        if (fs::exists(fs::symlink_status(game_folder_ / world))) return;
+        const fs::path staging = game_folder_ / "saves/.unpacking";  // without "level.dat" the game sees no world in it
         fs::remove_all(staging);
-        for (const Planned& file : files) {
-            const fs::path target = staging / file.path;
-            overrides.take(file.path, target, stop_).file.commit(base::Flush::no);
-        }
-        base::create_folders(game_folder_ / "saves");
+        for (const Planned& file : files)
+            overrides.take(file.path, staging / fs::path(file.path).lexically_relative("saves"), stop_)
+                .file.commit(base::Flush::no);
         base::flush_file_system(staging);
-        fs::rename(staging / world, game_folder_ / world);
+        base::rename_if_free(staging / fs::path(world).filename(), game_folder_ / world);
         fs::remove_all(staging);
+    }
+
+    // Corrects the old record by what lies on the disk: damaged content is fetched again, and right content is not,
+    // whoever put it there.
+    void see_what_is_there(const std::vector<Planned>& plan) {
+        std::vector<const Planned*> all;
+        for (const Planned& planned : plan)
+            if (planned.content && !planned.preserve) all.push_back(&planned);
+        const packwiz::ContentFolder content(game_folder_, stop_);
+        const auto look = [&](const Planned* planned, const std::stop_token& stop) -> char {
+            const fs::path file = content.of_pack(planned->path);
+            if (stop.stop_requested() || planned->hash.empty() || !is_file(file)) return false;
+            try {
+                return packwiz::same_digest(
+                    planned->hash, base::file_digest(packwiz::digest_kind(planned->hash_format), file, stop));
+            } catch (const base::FileError&) { return false; }
+        };
+        const std::vector<char> is_right = packwiz::parallel_run(all, installer_.workers, stop_, look);
+        base::throw_if_cancelled(stop_);
+        for (std::size_t i = 0; i < all.size(); ++i) {
+            if (is_right[i]) old_.files[all[i]->path] = {all[i]->hash, all[i]->hash_format};
+            else if (const auto old = old_.files.find(all[i]->path); old != old_.files.end()) old->second.hash.clear();
+        }
     }
 
     http::IncomingFile::Finished fetch(const WantedFile& file, const fs::path& target,
@@ -212,8 +250,8 @@ private:
     const packwiz::Installer installer_;
     const std::unique_ptr<packwiz::Provider> provider_;
     const base::Turn turn_;
-    const bool first_;
     Manifest old_;
+    const bool first_;  // no installation came to its end yet
     std::map<std::string, WantedFile> files_;  // by path
 };
 

@@ -22,12 +22,10 @@ struct ArchiveToInstall {
 
 // What the instance must know of the pack.
 struct PackResult {
-    std::string name;  // may be empty
     std::string minecraft_version;
     LoaderKind loader;
     LoaderVersion loader_version;
     std::vector<std::string> optional;  // ids of the chosen parts in this version
-    bool complete;                      // everything could be had
 };
 
 // What the player changed stays unless the pack changed it too, as do their worlds, and content whose successor could

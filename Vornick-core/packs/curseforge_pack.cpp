@@ -107,11 +107,13 @@ Known look_up(const std::vector<CfFile>& files, packwiz::Provider& provider) {
     return {provider.resolve_versions(versions), provider.projects(projects)};
 }
 
-// The game looks for each kind of content in a folder of its own.
-std::string folder_for(const std::optional<packwiz::Project>& project) {
+// The game looks for each kind of content in a folder of its own. Of projects that cannot be had, the file's name tells.
+std::string folder_for(const std::optional<packwiz::Project>& project,
+                       const std::optional<packwiz::ResolvedVersion>& version) {
     const std::string type = project ? project->project_type : "";
-    if (type == "resourcepack") return "resourcepacks";
-    return type == "shader" ? "shaderpacks" : "mods";
+    if (type == "shader") return "shaderpacks";
+    const bool is_pack = type.empty() ? version && version->filename.ends_with(".zip") : type == "resourcepack";
+    return is_pack ? "resourcepacks" : "mods";
 }
 
 std::string name_for(const CfFile& file, const std::optional<packwiz::Project>& project,
@@ -148,10 +150,14 @@ PackContents read_curseforge_pack(const PackArchive& archive, packwiz::Provider&
                       .overrides = {manifest.overrides.value_or("overrides")}};
     read_loader(manifest.minecraft.mod_loaders, pack);
 
+    std::vector<OptionalPart> parts;
+    for (const CfFile& file : manifest.files)
+        if (!file.required) parts.push_back({file.id(), {std::to_string(file.project_id)}});
+    const std::set<std::string> chosen = choice.among(parts);
     std::vector<CfFile> files;
     for (const CfFile& file : manifest.files) {
         if (!file.required) {
-            if (!choice.wants(file.id(), {std::to_string(file.project_id)})) continue;
+            if (!chosen.contains(file.id())) continue;
             pack.optional.push_back(file.id());
         }
         files.push_back(file);
@@ -159,7 +165,7 @@ PackContents read_curseforge_pack(const PackArchive& archive, packwiz::Provider&
     const Known known = look_up(files, provider);
     for (std::size_t i = 0; i < files.size(); ++i) {
         const auto& version = known.versions[i];
-        const std::string folder = folder_for(known.projects[i]);
+        const std::string folder = folder_for(known.projects[i], version);
         if (!version || !base::is_plain_name(version->filename)) {
             pack.unavailable.push_back(content_of(files[i], folder, ""));
             continue;
@@ -185,7 +191,7 @@ Preflight inspect_curseforge_pack(const PackArchive& archive, packwiz::Provider&
         const std::string name = name_for(file, known.projects[i], version);
         if (!file.required)
             out.optional.push_back(
-                {.id = file.id(), .name = name, .side = "both", .category = folder_for(known.projects[i])});
+                {.id = file.id(), .name = name, .side = "both", .category = folder_for(known.projects[i], version)});
         if (version && version->manual_only)
             out.blocked.push_back({.id = file.id(),
                                    .project_id = std::to_string(file.project_id),

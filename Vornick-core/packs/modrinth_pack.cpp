@@ -135,14 +135,24 @@ PackContents read_modrinth_pack(const PackArchive& archive, packwiz::Provider& p
         }
 
     const auto versions = identify(index.files, provider);
-    for (IndexFile& file : index.files) {
-        if (!file.is_for_players()) continue;
+    const auto version_of = [&](const IndexFile& file) {
         const auto known = versions.find(file.hashes.sha512.value_or(""));
-        const packwiz::VersionRef* const version = known == versions.end() ? nullptr : &known->second;
+        return known == versions.end() ? nullptr : &known->second;
+    };
+    std::erase_if(index.files, [](const IndexFile& file) { return !file.is_for_players(); });
+    std::vector<OptionalPart> parts;
+    for (const IndexFile& file : index.files) {
+        if (!file.is_optional()) continue;
+        parts.push_back({file.path, {prettify_name(file.path)}});
+        if (const auto* version = version_of(file)) parts.back().signs.push_back(version->project_id);
+    }
+    const std::set<std::string> chosen = choice.among(parts);
+    for (IndexFile& file : index.files) {
         if (file.is_optional()) {
-            if (!choice.wants(file.path, {prettify_name(file.path), version ? version->project_id : ""})) continue;
+            if (!chosen.contains(file.path)) continue;
             pack.optional.push_back(file.path);
         }
+        const auto* const version = version_of(file);
         pack.files.push_back(wanted(std::move(file), version));
     }
     return pack;

@@ -10,6 +10,9 @@
 namespace Vornick_core {
 namespace {
 
+// Most packs bring thousands of small files. To find one again takes longer than to write it.
+constexpr std::size_t most_of_one = 64 << 10, most_of_all = 32 << 20;
+
 std::vector<std::string> with_slash(std::vector<std::string> folders) {
     for (std::string& folder : folders) {
         while (folder.ends_with('/')) folder.pop_back();
@@ -24,6 +27,7 @@ OverrideFiles::OverrideFiles(base::fs::path archive, const std::vector<std::stri
                              const std::stop_token& stop) try
     : archive_(std::move(archive)) {
     const std::vector<std::string> prefixes = with_slash(folders);
+    std::size_t kept = 0;
     Reader reader(archive_);
     while (const base::ArchiveEntry* entry = reader.archive.next()) {
         const std::size_t position = reader.next++;
@@ -37,11 +41,18 @@ OverrideFiles::OverrideFiles(base::fs::path archive, const std::vector<std::stri
         if (!packwiz::ContentFolder::accepts(path) || (other != files_.end() && other->second.folder > folder))
             continue;
         base::Digest digest(base::DigestKind::sha512);
+        std::string content;
+        std::size_t size = 0;
         reader.archive.read([&](std::string_view bytes) {
             base::throw_if_cancelled(stop);
             digest.add(bytes);
+            size += bytes.size();
+            if (size <= most_of_one) content += bytes;
         });
-        files_[path] = {folder, position, digest.hex()};
+        File& file = files_[path] = {folder, position, digest.hex(), std::nullopt};
+        if (size > most_of_one || kept + size > most_of_all) continue;
+        kept += size;
+        file.bytes = std::move(content);
     }
 } catch (const base::ArchiveError& error) { throw ModpackError("read archive entry: " + std::string(error.what())); }
 
@@ -75,11 +86,16 @@ OverrideFiles::Reader& OverrideFiles::reader_at(std::size_t position) {
 
 http::IncomingFile::Finished OverrideFiles::take(const std::string& path, const base::fs::path& target,
                                                  const std::stop_token& stop) {
+    const File& from = files_.at(path);
     http::IncomingFile file(target, base::DigestKind::sha512);
-    reader_at(files_.at(path).position).archive.read([&](std::string_view bytes) {
-        base::throw_if_cancelled(stop);
-        file.add(bytes);
-    });
+    if (from.bytes) {
+        file.add(*from.bytes);
+    } else {
+        reader_at(from.position).archive.read([&](std::string_view bytes) {
+            base::throw_if_cancelled(stop);
+            file.add(bytes);
+        });
+    }
     return file.finish();
 }
 

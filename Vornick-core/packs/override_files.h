@@ -9,6 +9,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <stop_token>
 #include <string>
 #include <thread>
@@ -18,15 +19,15 @@ namespace Vornick_core {
 
 class OverrideFiles {
 public:
-    // Reads all of them once, for their digests. Of two files with one path, the one from the later folder counts.
-    // Throws ModpackError and base::Cancelled.
+    // Reads all of them once, for their digests, and keeps the small ones. Of two files with one path, the one from the
+    // later folder counts. Throws ModpackError and base::Cancelled.
     OverrideFiles(base::fs::path archive, const std::vector<std::string>& folders, const std::stop_token&);
 
     std::vector<packwiz::Planned> plan() const;  // in the archive's order, without addresses
     bool contains(const std::string& path) const { return files_.contains(path); }
 
-    // Unpacks a file for `target`. Every thread reads the archive from front to back with a reader of its own: fast as
-    // long as each asks in the order of plan().
+    // Unpacks a file for `target`. For the large ones every thread reads the archive from front to back with a reader of
+    // its own: fast as long as each asks in the order of plan().
     http::IncomingFile::Finished take(const std::string& path, const base::fs::path& target, const std::stop_token&);
 
 private:
@@ -34,6 +35,7 @@ private:
         std::size_t folder;    // position among the folders
         std::size_t position;  // in the archive
         std::string sha512;
+        std::optional<std::string> bytes;  // of a small one
     };
     struct Reader {
         explicit Reader(const base::fs::path& archive) : archive(archive) {}

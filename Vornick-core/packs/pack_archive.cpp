@@ -1,34 +1,47 @@
 #include "Vornick-core/packs/pack_archive.h"
 
 #include "Vornick-core/error.h"
+#include "base/archive.h"
 #include "base/text.h"
+
+#include <utility>
 
 namespace Vornick_core {
 namespace {
 
 constexpr std::uint64_t most_text = 64 << 20, most_icon = 10 << 20;
 
-base::ZipFile open(const fs::path& path) try { return base::ZipFile(path); } catch (const base::ZipError& error) {
-    throw ModpackError("open modpack archive: " + std::string(error.what()));
-}
-
 }  // namespace
 
-PackArchive::PackArchive(const fs::path& path) : zip_(open(path)) {}
+PackArchive::PackArchive(fs::path path) : path_(std::move(path)) {
+    try {
+        base::Archive(path_).next();
+    } catch (const base::ArchiveError& error) {
+        throw ModpackError("open modpack archive: " + std::string(error.what()));
+    }
+}
+
+// Indexes mostly come first, so that this is quick in archives with thousands of files.
+std::optional<std::string> PackArchive::find(const std::string& name, std::uint64_t most) const {
+    base::Archive archive(path_);
+    while (const base::ArchiveEntry* entry = archive.next())
+        if (entry->kind == base::ArchiveEntry::Kind::file && entry->name == name) return archive.read(most);
+    return std::nullopt;
+}
 
 std::string PackArchive::read(const std::string& name) const {
     std::optional<std::string> text;
     try {
-        text = zip_.read(name, most_text);
-    } catch (const base::ZipError& error) { throw ModpackError("read " + name + ": " + error.what()); }
+        text = find(name, most_text);
+    } catch (const base::ArchiveError& error) { throw ModpackError("read " + name + ": " + error.what()); }
     if (!text) throw ModpackError("modpack is missing " + name);
     if (!base::is_utf8(*text)) throw ModpackError("read " + name + ": stream did not contain valid UTF-8");
     return *std::move(text);
 }
 
 std::optional<std::string> PackArchive::icon() const try {
-    return zip_.read("icon.png", most_icon);
-} catch (const base::ZipError&) { return std::nullopt; }
+    return find("icon.png", most_icon);
+} catch (const base::ArchiveError&) { return std::nullopt; }
 
 PackContents read_pack(std::string_view source, const PackArchive& archive, packwiz::Provider& provider,
                        const PartChoice& choice) {

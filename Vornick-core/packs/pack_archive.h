@@ -5,10 +5,10 @@
 #include "Vornick-core/launch/loader.h"
 #include "Vornick-core/packs/pack_parts.h"
 #include "base/file.h"
-#include "base/zip.h"
 #include "packwiz/providers/provider.h"
 #include "packwiz/sync/install.h"
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -20,7 +20,7 @@ namespace fs = std::filesystem;
 
 class PackArchive {
 public:
-    explicit PackArchive(const fs::path&);  // throws ModpackError
+    explicit PackArchive(fs::path);  // throws ModpackError
 
     // Throws ModpackError, also when there is no such entry.
     std::string read(const std::string& name) const;
@@ -28,7 +28,9 @@ public:
     std::optional<std::string> icon() const;
 
 private:
-    base::ZipFile zip_;
+    std::optional<std::string> find(const std::string& name, std::uint64_t most) const;
+
+    const fs::path path_;
 };
 
 // A file that the pack wants from elsewhere.

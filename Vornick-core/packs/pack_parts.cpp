@@ -4,6 +4,7 @@
 #include "packwiz/sync/address.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Vornick_core {
 namespace {
@@ -46,23 +47,29 @@ std::string prettify_name(std::string_view path) {
     return out.empty() ? std::string(name) : out;
 }
 
-PartChoice::PartChoice(const std::vector<std::string>& ids, const packwiz::Manifest& installed)
-    : ids_(ids.begin(), ids.end()) {
-    for (const std::string& id : ids) {
+PartChoice::PartChoice(std::vector<std::string> ids, const packwiz::Manifest& installed) : ids_(std::move(ids)) {
+    for (const std::string& id : ids_) {
         if (const std::size_t colon = id.find(':'); colon != id.npos) {
-            signs_.insert(id.substr(0, colon));  // CurseForge: project and file
+            signs_[id] = {id.substr(0, colon)};  // CurseForge: project and file
             continue;
         }
         const auto mod = std::ranges::find(installed.mods, id, &packwiz::ManagedMod::path);
-        if (mod == installed.mods.end()) continue;  // chosen for this version
-        signs_.insert(prettify_name(id));
-        if (mod->modrinth_id) signs_.insert(*mod->modrinth_id);
+        if (mod == installed.mods.end()) continue;
+        signs_[id] = {prettify_name(id)};
+        if (mod->modrinth_id) signs_[id].push_back(*mod->modrinth_id);
     }
 }
 
-bool PartChoice::wants(const std::string& id, std::initializer_list<std::string_view> others) const {
-    return ids_.contains(id) ||
-           std::ranges::any_of(others, [this](std::string_view sign) { return signs_.contains(sign); });
+std::set<std::string> PartChoice::among(const std::vector<OptionalPart>& parts) const {
+    std::set<std::string> wanted;
+    for (const std::string& id : ids_) {
+        const auto known = signs_.find(id);
+        if (std::ranges::find(parts, id, &OptionalPart::id) != parts.end()) wanted.insert(id);
+        else if (known != signs_.end())
+            for (const OptionalPart& part : parts)
+                if (std::ranges::find_first_of(part.signs, known->second) != part.signs.end()) wanted.insert(part.id);
+    }
+    return wanted;
 }
 
 json::Fields BlockedMod::json_fields() {

@@ -5,7 +5,7 @@
 #include "base/json.h"
 #include "packwiz/sync/manifest.h"
 
-#include <initializer_list>
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -33,17 +33,24 @@ struct Preflight {
     static json::Fields json_fields();
 };
 
-// Which optional parts the user wants. Their ids change with every version of a pack; a part stays chosen as long as it
-// belongs to the same project or keeps its name.
+// An optional part as a version of a pack has it.
+struct OptionalPart {
+    std::string id;
+    std::vector<std::string> signs;  // what it shares with the same part of other versions: its project, its name
+};
+
+// Which optional parts the user wants.
 class PartChoice {
 public:
-    PartChoice(const std::vector<std::string>& ids, const packwiz::Manifest& installed);
+    PartChoice(std::vector<std::string> ids, const packwiz::Manifest& installed);
 
-    // `others` are further signs of the same part: the id of its project.
-    bool wants(const std::string& id, std::initializer_list<std::string_view> others = {}) const;
+    // The ids of the wanted ones. Ids change with every version of a pack: one that is not among them stands for the
+    // parts that share a sign with it.
+    std::set<std::string> among(const std::vector<OptionalPart>&) const;
 
 private:
-    std::set<std::string, std::less<>> ids_, signs_;
+    const std::vector<std::string> ids_;
+    std::map<std::string, std::vector<std::string>> signs_;  // of those that are installed
 };
 
 // A name for people, made of a file's: "mods/tiny_map-1.2-fabric.jar" is "Tiny Map".

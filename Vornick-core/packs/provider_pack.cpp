@@ -4,8 +4,7 @@
 #include "Vornick-core/online/image_cache.h"
 #include "Vornick-core/packs/pack_archive.h"
 #include "base/text.h"
-#include "packwiz/hash.h"
-#include "packwiz/request.h"
+#include "packwiz/providers/fetch.h"
 #include "packwiz/sync/content_folder.h"
 
 #include <algorithm>
@@ -31,13 +30,6 @@ void remove_old_archives(const Paths& paths) {
         if (file->last_write_time(ignored) < yesterday) fs::remove(file->path(), ignored);
 }
 
-bool is_right(const fs::path& archive, const packwiz::ResolvedVersion& version) {
-    if (!fs::is_regular_file(archive)) return false;
-    if (version.sha1) return packwiz::same_digest(*version.sha1, base::file_digest(base::DigestKind::sha1, archive));
-    return version.sha512 &&
-           packwiz::same_digest(*version.sha512, base::file_digest(base::DigestKind::sha512, archive));
-}
-
 // Fetches a version's archive, unless it is there from an earlier attempt.
 fs::path fetch_archive(const Launcher& launcher, const PackVersion& pack, const std::string& message,
                        const packwiz::OnSyncProgress& on_progress, const std::stop_token& stop) {
@@ -47,24 +39,23 @@ fs::path fetch_archive(const Launcher& launcher, const PackVersion& pack, const 
         if (!version)
             throw ModpackError(pack.source == "curseforge" ? "Modpack file not found" : "Modpack version not found");
         const fs::path target = cached_archive(launcher.paths, pack);
-        if (is_right(target, *version)) return target;
-
-        on_progress({message, 0, 0, SyncProgress::fetching});
-        const base::DigestKind kind = version->sha1 ? base::DigestKind::sha1 : base::DigestKind::sha512;
-        const std::optional<std::string>& expected = version->sha1 ? version->sha1 : version->sha512;
-        try {
-            auto archive = http::download(packwiz::request(version->url, launcher.cf_key()), target, kind, {}, stop,
-                                          [&](std::uint64_t so_far, std::uint64_t total) {
-                                              on_progress({message, so_far, total, SyncProgress::fetching});
-                                          });
-            if (expected && !packwiz::same_digest(*expected, archive.digest))
-                throw ModpackError("hash mismatch (corrupt download)");
-            archive.file.commit(base::Flush::no);
-        } catch (const http::Error& error) {
-            throw ModpackError("network error: GET " + version->url + " -> " + error.what());
-        } catch (const base::FileError& error) { throw IoError(error); }
-        return target;
+        return with_io_errors([&] {
+            if (packwiz::is_file_of(*version, target)) return target;
+            on_progress({message, 0, 0, SyncProgress::fetching});
+            packwiz::fetch_file(*version, target, launcher.cf_key(), stop,
+                                [&](std::uint64_t so_far, std::uint64_t total) {
+                                    on_progress({message, so_far, total, SyncProgress::fetching});
+                                })
+                .commit(base::Flush::no);
+            return target;
+        });
     });
+}
+
+// As long as files of the pack are missing, the next launch needs the archive again.
+void remove_archive(const Launcher& launcher, const Instance& installed, const fs::path& archive) {
+    std::error_code ignored;
+    if (is_pack_installed(launcher, installed)) fs::remove(archive, ignored);
 }
 
 void adopt(Instance& instance, const PackResult& pack) {
@@ -133,7 +124,8 @@ Preflight preflight_file(const Launcher& launcher, const fs::path& file, const s
 Instance install_modpack(Launcher& launcher, const PackVersion& pack, const PackChoices& choices,
                          const OnCreated& on_created, const packwiz::OnSyncProgress& on_progress,
                          const std::stop_token& stop) {
-    const auto project = launcher.provider(pack.source, packwiz::Urgency::waiting, stop)->project(pack.project_id);
+    const auto project =
+        launcher.provider(pack.source, packwiz::Urgency::waiting, stop)->projects({&pack.project_id, 1}).front();
     const fs::path archive = fetch_archive(launcher, pack, "Downloading modpack", on_progress, stop);
 
     Instance instance;
@@ -144,8 +136,7 @@ Instance install_modpack(Launcher& launcher, const PackVersion& pack, const Pack
     instance = install_new(launcher, std::move(instance),
                            {archive, pack.source, pack.version_id, choices.optional, choices.manual_files}, on_created,
                            on_progress, stop);
-    std::error_code ignored;
-    fs::remove(archive, ignored);
+    remove_archive(launcher, instance, archive);
     if (!project || !project->icon_url) return instance;
     const auto image = image_cache::cache_image(launcher.paths.image_cache_dir(), *project->icon_url, stop);
     if (image) return with_icon(launcher, instance, *image);
@@ -186,13 +177,12 @@ void update_modpack(Launcher& launcher, const std::string& instance_id, const st
                         {archive, pack->source, pack->version_id,
                          instance.optional_mods.value_or(std::vector<std::string>()), manual_files},
                         on_progress, stop);
-    launcher.instances.change(instance_id, [&](Instance& changed) {
+    const Instance updated = launcher.instances.change(instance_id, [&](Instance& changed) {
         adopt(changed, result);
         if (auto* modrinth = std::get_if<ModrinthPack>(&changed.pack)) modrinth->version_id = pack->version_id;
         if (auto* curseforge = std::get_if<CurseforgePack>(&changed.pack)) curseforge->file_id = pack->version_id;
     });
-    std::error_code ignored;
-    fs::remove(archive, ignored);
+    remove_archive(launcher, updated, archive);
 }
 
 bool is_pack_installed(const Launcher& launcher, const Instance& instance) {

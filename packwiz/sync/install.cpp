@@ -134,6 +134,7 @@ private:
         if (missing_.empty()) return;
         Manifest interim = old_;
         interim.complete = false;
+        interim.files.insert(record_.files.begin(), record_.files.end());
         for (const std::size_t i : missing_) interim.files[plan_[i].path] = to_fetch_again(plan_[i]);
         interim.save(to_.manifest_path);
     }

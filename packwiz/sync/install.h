@@ -34,7 +34,7 @@ struct Installation {
 };
 
 // Fetches what is missing or has another digest than in the `old` record, removes what left the pack, and writes the
-// new record, which begins as `record`. A file that could not be fetched fails nothing: the record names it, and the
+// new record, which begins as `record`: files that it names already are left alone. A file that could not be fetched fails nothing: the record names it, and the
 // next installation tries again. Of two files with one path the later counts. Throws base::Cancelled, with the record
 // telling how far it came, and IoError. Needs the installation_turn.
 Manifest install(const Installation&, const std::vector<Planned>& plan, const Manifest& old, Manifest record,
