@@ -116,8 +116,8 @@ private:
     std::string known_digest(const Planned& planned) const {
         const auto mod = std::ranges::find(old_.mods, planned.path, &packwiz::ManagedMod::path);
         const auto file = old_.files.find(planned.path);
-        const bool same = planned.content && mod != old_.mods.end() && file != old_.files.end() && mod->curseforge_file &&
-                          mod->curseforge_file == planned.content->curseforge_file;
+        const bool same = planned.content && mod != old_.mods.end() && file != old_.files.end() &&
+                          mod->curseforge_file && mod->curseforge_file == planned.content->curseforge_file;
         return same ? file->second.hash : "";
     }
 
@@ -187,23 +187,24 @@ private:
     // Corrects the old record by what lies on the disk: damaged content is fetched again, and right content is not,
     // whoever put it there.
     void see_what_is_there(const std::vector<Planned>& plan) {
-        std::vector<const Planned*> all;
-        for (const Planned& planned : plan)
-            if (planned.content && !planned.preserve) all.push_back(&planned);
         const packwiz::ContentFolder content(game_folder_, stop_);
+        std::vector<const Planned*> there;
+        for (const Planned& planned : plan)
+            if (planned.content && !planned.preserve && is_file(content.of_pack(planned.path)))
+                there.push_back(&planned);
         const auto look = [&](const Planned* planned, const std::stop_token& stop) -> char {
-            const fs::path file = content.of_pack(planned->path);
-            if (stop.stop_requested() || planned->hash.empty() || !is_file(file)) return false;
+            if (stop.stop_requested() || planned->hash.empty()) return false;
             try {
-                return packwiz::same_digest(
-                    planned->hash, base::file_digest(packwiz::digest_kind(planned->hash_format), file, stop));
+                return packwiz::same_digest(planned->hash, base::file_digest(packwiz::digest_kind(planned->hash_format),
+                                                                             content.of_pack(planned->path), stop));
             } catch (const base::FileError&) { return false; }
         };
-        const std::vector<char> is_right = packwiz::parallel_run(all, installer_.workers, stop_, look);
+        const std::vector<char> is_right = packwiz::parallel_run(there, installer_.workers, stop_, look);
         base::throw_if_cancelled(stop_);
-        for (std::size_t i = 0; i < all.size(); ++i) {
-            if (is_right[i]) old_.files[all[i]->path] = {all[i]->hash, all[i]->hash_format};
-            else if (const auto old = old_.files.find(all[i]->path); old != old_.files.end()) old->second.hash.clear();
+        for (std::size_t i = 0; i < there.size(); ++i) {
+            const Planned& planned = *there[i];
+            if (is_right[i]) old_.files[planned.path] = {planned.hash, planned.hash_format};
+            else if (const auto old = old_.files.find(planned.path); old != old_.files.end()) old->second.hash.clear();
         }
     }
 
@@ -251,7 +252,7 @@ private:
     const std::unique_ptr<packwiz::Provider> provider_;
     const base::Turn turn_;
     Manifest old_;
-    const bool first_;  // no installation came to its end yet
+    const bool first_;                         // no installation came to its end yet
     std::map<std::string, WantedFile> files_;  // by path
 };
 

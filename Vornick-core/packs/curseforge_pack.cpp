@@ -107,7 +107,8 @@ Known look_up(const std::vector<CfFile>& files, packwiz::Provider& provider) {
     return {provider.resolve_versions(versions), provider.projects(projects)};
 }
 
-// The game looks for each kind of content in a folder of its own. Of projects that cannot be had, the file's name tells.
+// The game looks for each kind of content in a folder of its own. Of projects that cannot be had, the file's name
+// tells.
 std::string folder_for(const std::optional<packwiz::Project>& project,
                        const std::optional<packwiz::ResolvedVersion>& version) {
     const std::string type = project ? project->project_type : "";

@@ -26,8 +26,8 @@ public:
     std::vector<packwiz::Planned> plan() const;  // in the archive's order, without addresses
     bool contains(const std::string& path) const { return files_.contains(path); }
 
-    // Unpacks a file for `target`. For the large ones every thread reads the archive from front to back with a reader of
-    // its own: fast as long as each asks in the order of plan().
+    // Unpacks a file for `target`. For the large ones every thread reads the archive from front to back with a reader
+    // of its own: fast as long as each asks in the order of plan().
     http::IncomingFile::Finished take(const std::string& path, const base::fs::path& target, const std::stop_token&);
 
 private:
