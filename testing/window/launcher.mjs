@@ -160,7 +160,12 @@ export async function startLauncher(t, { args = [], program = binary, desktop, .
   desktop.spawn('WebKitWebDriver', [`--port=${port}`])
 
   async function request(method, address, body) {
-    const answer = await fetch(`http://127.0.0.1:${port}${address}`, { method, body: body && JSON.stringify(body), signal: AbortSignal.timeout(2 * patience) })
+    const answer = await fetch(`http://127.0.0.1:${port}${address}`, {
+      method,
+      headers: { 'Content-Type': 'application/json' }, // newer drivers refuse others
+      body: body && JSON.stringify(body),
+      signal: AbortSignal.timeout(2 * patience),
+    })
     const { value } = await answer.json()
     if (value?.error) throw Object.assign(new Error(`${value.error}: ${value.message}`), { kind: value.error })
     return value
