@@ -1,19 +1,16 @@
 #include "Vornick-core/worlds/backups.h"
 
 #include "Vornick-core/error.h"
+#include "Vornick-core/export_file.h"
 #include "Vornick-core/worlds/file_time.h"
 #include "Vornick-core/worlds/worlds.h"
 #include "base/cancelled.h"
-#include "base/folders.h"
 #include "base/new_file.h"
 #include "base/text.h"
 #include "base/zip_writer.h"
 
 #include <algorithm>
 #include <ctime>
-
-#include <unicode/uchar.h>
-#include <unicode/utf8.h>
 
 namespace Vornick_core::saves {
 namespace {
@@ -47,13 +44,6 @@ std::string local_time() {
     ::localtime_r(&now, &local);
     char text[sizeof "2026-03-03_14-05-09" + 8];
     return {text, std::strftime(text, sizeof text, "%Y-%m-%d_%H-%M-%S", &local)};
-}
-
-// The user's, as long as it exists.
-fs::path export_folder(const Paths& paths) {
-    const auto downloads = base::downloads();
-    std::error_code ignored;
-    return downloads && fs::is_directory(*downloads, ignored) ? *downloads : paths.root();
 }
 
 }  // namespace
@@ -100,7 +90,7 @@ std::string backup_world(const Paths& paths, const std::string& instance_id, con
 
 fs::path export_world(const Paths& paths, const std::string& instance_id, const std::string& folder,
                       std::stop_token stop) {
-    const fs::path wanted = export_folder(paths) / (export_stem(folder) + ".zip");
+    const fs::path wanted = export_folder(paths) / (export_stem(folder, "world") + ".zip");
     return zip_world(paths.instance_saves_dir(instance_id), folder, wanted, stop);
 }
 
@@ -117,22 +107,6 @@ std::vector<WorldBackup> list_backups(const Paths& paths, const std::string& ins
     }
     std::ranges::stable_sort(backups, std::greater(), &WorldBackup::modified);
     return backups;
-}
-
-std::string export_stem(std::string_view folder) {
-    std::string stem;
-    const auto length = static_cast<std::int32_t>(folder.size());
-    for (std::int32_t begin = 0, next = 0; next < length; begin = next) {
-        UChar32 character;
-        U8_NEXT(folder.data(), next, length, character);
-        const bool keeps = character >= 0 && (u_hasBinaryProperty(character, UCHAR_ALPHABETIC) ||
-                                              (U_GET_GC_MASK(character) & U_GC_N_MASK) != 0);
-        if (keeps) stem += folder.substr(begin, next - begin);
-        else stem += '-';
-    }
-    stem.erase(0, std::min(stem.find_first_not_of('-'), stem.size()));
-    stem.erase(stem.find_last_not_of('-') + 1);
-    return stem;
 }
 
 }  // namespace Vornick_core::saves

@@ -7,7 +7,6 @@
 #include <cstdint>
 #include <stop_token>
 #include <string>
-#include <string_view>
 #include <vector>
 
 namespace Vornick_core::saves {
@@ -29,8 +28,5 @@ std::string backup_world(const Paths&, const std::string& instance_id, const std
 fs::path export_world(const Paths&, const std::string& instance_id, const std::string& folder, std::stop_token = {});
 
 std::vector<WorldBackup> list_backups(const Paths&, const std::string& instance_id);  // the newest first
-
-// Letters and digits of any script, the rest as "-".
-std::string export_stem(std::string_view folder);
 
 }  // namespace Vornick_core::saves

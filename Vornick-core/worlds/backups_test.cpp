@@ -78,14 +78,6 @@ TEST_CASE("a backup is complete or not there") {
     }
 }
 
-TEST_CASE("exports are named so that every system takes them") {
-    CHECK(export_stem("My World (old)") == "My-World--old");
-    CHECK(export_stem("Ω Base #2") == "Ω-Base--2");
-    CHECK(export_stem("__x__") == "x");
-    CHECK(export_stem("हिन्दी ٣") == "हिन-दी-٣");
-    CHECK(export_stem("!?") == "");
-}
-
 TEST_CASE("backups of all worlds are listed, the newest first") {
     const Instance in;
     CHECK(list_backups(in.paths, "i").empty());

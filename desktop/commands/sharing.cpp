@@ -1,4 +1,5 @@
 #include "desktop/calls/sharing.h"
+#include "Vornick-core/export_file.h"
 #include "Vornick-core/packs/export_config.h"
 #include "Vornick-core/packs/signing_key.h"
 #include "desktop/app_state.h"
@@ -30,10 +31,15 @@ void delete_export_config(AppState& state, const call::DeleteExportConfig& args)
     Vornick_core::delete_export_config(state.launcher.paths, args.instance_id, args.config_id);
 }
 
+std::string write_export_file(AppState& state, const call::WriteExportFile& args) {
+    return Vornick_core::write_export_file(state.launcher.paths, args.name, args.ext, args.contents).string();
+}
+
 }  // namespace
 
 Commands sharing_commands() {
-    return {unsup_public_key, regenerate_unsup_key, list_export_configs, save_export_config, delete_export_config};
+    return {unsup_public_key,   regenerate_unsup_key, list_export_configs,
+            save_export_config, delete_export_config, write_export_file};
 }
 
 }  // namespace desktop
