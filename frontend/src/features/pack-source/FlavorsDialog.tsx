@@ -31,7 +31,7 @@ export function FlavorsDialog({ instance, confirmLabel, onNone, onError, onConfi
   })
   useEffect(() => answer(), [loading])
   return (
-    <Dialog title={t('quickSettings.flavors')} icon={<Shapes />} width={640} height="min(620px, 100%)" className="" onClose={onClose}>
+    <Dialog title={instance.name} icon={<Shapes />} width={640} height="min(620px, 100%)" className="" onClose={onClose}>
       {loading || !groups ? (
         <p className="flex h-full items-center justify-center gap-3 text-muted">
           <Spinner />
