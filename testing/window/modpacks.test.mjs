@@ -140,6 +140,29 @@ test('what is dropped on the window opens: a shared pack, and a pack file, which
   await play(app, 'PLAY')
 })
 
+test('a pack that is given up leaves nothing, and the next one does not wait for it', async (t) => {
+  const { app, services } = await startPlaying(t)
+  const latency = (milliseconds) => fetch(`${new URL(services.modrinth).origin}/content/latency`, { method: 'POST', body: `${milliseconds}` })
+  await app.use('Browse modpacks')
+  await app.use('Amber Coast')
+  await app.waitFor('button:not(:disabled)', 'Install latest')
+  await latency(4000)
+  await app.use('Install latest')
+  await app.press('\uE00C') // Escape
+  await app.waitFor('[role=dialog]', 'Cancel download?')
+  await app.use('Cancel')
+  await app.waitUntilGone('[role=dialog]')
+  await latency(0)
+
+  await app.use('Browse modpacks')
+  await app.use('Quiet Valley')
+  await app.use('Install latest')
+  await app.use('Install without extras')
+  await app.waitFor('main h1', 'Quiet Valley')
+  await app.waitFor('[role=status] p', 'Installed Quiet Valley')
+  assert.deepEqual((await app.call('get_instances')).map(({ name }) => name), ['Quiet Valley'])
+})
+
 /** Serves these texts, by their paths. */
 async function serve(t, texts) {
   const server = http.createServer(({ url }, reply) => {
