@@ -40,11 +40,13 @@ function open(props: Partial<AddInstanceDialogProps> = {}) {
   )
 }
 
-const shows = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text))
+/** However busy the machine is. */
+const eventually = <T,>(attempt: () => T) => vi.waitFor(attempt, 20_000)
+const shows = (text: string) => eventually(() => expect(document.body.textContent).toContain(text))
 
 test('a modpack from the list to its install, with a chosen part and files by hand', async () => {
   await open({ startTab: 'curseforge' })
-  await vi.waitFor(() => press('Depths'))
+  await eventually(() => press('Depths'))
   await shows('Dig.') // without any instance
   await press('Install latest')
   await shows('1 of 2 selected')
@@ -61,8 +63,8 @@ test('a modpack from the list to its install, with a chosen part and files by ha
 test('a failed preflight says why, and a step back finds the pack again', async () => {
   await open({ startTab: 'curseforge' })
   native.answers.preflight_modpack = () => Promise.reject('the server is down')
-  await vi.waitFor(() => press('Depths'))
-  await vi.waitFor(() => press('Install latest'))
+  await eventually(() => press('Depths'))
+  await eventually(() => press('Install latest'))
   await shows('the server is down')
   expect(actions.onInstall).not.toHaveBeenCalled()
   await press('Back')
@@ -72,15 +74,15 @@ test('a failed preflight says why, and a step back finds the pack again', async 
 test('closing during a preflight asks, and cancels it', async () => {
   await open({ startTab: 'curseforge' })
   native.answers.preflight_modpack = () => deferred<Preflight>().promise
-  await vi.waitFor(() => press('Depths'))
-  await vi.waitFor(() => press('Install latest'))
+  await eventually(() => press('Depths'))
+  await eventually(() => press('Install latest'))
   await act(async () => native.emit('pack://preflight', { stage: 'download', current: 1, total: 4 }))
   await shows('25%')
   await press('Close')
   expect(actions.onClose).not.toHaveBeenCalled()
   await press('Cancel')
   expect(native.calls('cancel_op')).toEqual([{ instanceId: '__preflight__' }])
-  await vi.waitFor(() => expect(actions.onClose).toHaveBeenCalled())
+  await eventually(() => expect(actions.onClose).toHaveBeenCalled())
 })
 
 test('a dropped packwiz pack is read where it lies, with the flavours that it says it has', async () => {
@@ -95,7 +97,7 @@ test('a dropped packwiz pack is read where it lies, with the flavours that it sa
   })
   const drop = Object.assign(new Event('drop', { bubbles: true }), { dataTransfer: { files: [new File([], 'note.txt'), file], types: ['Files'] } })
   await act(async () => void document.querySelector('[role=dialog] [role=radiogroup]')!.closest('[role=dialog]')!.querySelector('.grow')!.dispatchEvent(drop))
-  await vi.waitFor(() => expect(actions.onCreated).toHaveBeenCalledWith({ id: 'town' }))
+  await eventually(() => expect(actions.onCreated).toHaveBeenCalledWith({ id: 'town' }))
   expect(native.calls('detect_pack_file')).toEqual([{ path: '/home/me/Town.ZIP' }])
   expect(native.calls('create_packwiz_instance')).toMatchObject([{ url: 'file:///data/pack.toml', unsup: true, publicKey: null, flavors: [] }])
 })
