@@ -306,7 +306,15 @@ PublishedProject ContentServices::publish(const std::string& provider, ContentPr
     stored.project = std::move(project);
     for (const bool large : {false, true})
         store_->files[store_->picture_path(stored, large)] = draw(stored.project.title, large);
-    store_->projects.at(provider).push_back(std::move(stored));
+    std::vector<StoredProject>& projects = store_->projects.at(provider);
+    const auto former =
+        std::ranges::find(projects, stored.project.id, [](const StoredProject& one) { return one.project.id; });
+    if (former != projects.end()) {
+        stored.files.insert(stored.files.end(), former->files.begin(), former->files.end());
+        *former = std::move(stored);
+    } else {
+        projects.push_back(std::move(stored));
+    }
     return out;
 }
 

@@ -76,6 +76,7 @@ class ContentServices {
 public:
     explicit ContentServices(StandIn&);
 
+    // A project that is there already gets the files as its newest versions.
     PublishedProject publish(const std::string& provider, ContentProject);
     void publish_examples();  // a few of each type at both, packs included, whose files exist
 

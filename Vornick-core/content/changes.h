@@ -7,12 +7,8 @@
 #include "Vornick-core/launcher.h"
 
 #include <string>
-#include <string_view>
 
 namespace Vornick_core {
-
-// A locked instance follows its pack: what the pack brought stays as it is. So does one that cannot be read.
-bool is_modpack_locked(const Launcher&, const std::string& instance_id);
 
 // Does nothing when the file is gone. The pack's file, switched on, takes the place of the player's one of its name.
 void set_content_enabled(const Launcher&, const std::string& instance_id, const std::string& path, bool enabled);

@@ -1,6 +1,7 @@
 #include "Vornick-core/content/changes.h"
 
 #include "Vornick-core/content/content_fixture.h"
+#include "Vornick-core/content/records.h"
 
 #include <doctest/doctest.h>
 

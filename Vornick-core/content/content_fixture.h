@@ -13,7 +13,8 @@
 namespace Vornick_core {
 
 struct ContentFixture {
-    const base::PrivateFolder folder{fs::temp_directory_path()};
+    const base::PrivateFolder folder{fs::exists("/dev/shm") ? "/dev/shm"
+                                                            : fs::temp_directory_path()};  // quick to flush
     Launcher launcher{folder.path()};
     const fs::path game = launcher.paths.instance_game_dir("a");
 

@@ -62,14 +62,8 @@ private:
     void add(const UserItem& item) {
         const bool enabled = is_on(item.path);
         if (!enabled && (pack_paths_.contains(item.path) || !is_off(item.path))) return;
-        mods_.push_back(with_ids({.name = item.name,
-                                  .filename = item.filename,
-                                  .path = item.path,
-                                  .side = "client",
-                                  .category = item.category,
-                                  .enabled = enabled,
-                                  .version = item.version},
-                                 ids_of(item)));
+        mods_.push_back(as_installed(item));
+        mods_.back().enabled = enabled;
     }
 
     void add_unknown(const fs::path& game_folder, const std::string& folder) {
@@ -137,6 +131,17 @@ json::Fields InstalledMod::json_fields() {
         json::optional<&InstalledMod::icon_url>("icon_url"),
     };
     return {"InstalledMod", fields};
+}
+
+InstalledMod as_installed(const UserItem& item) {
+    return with_ids({.name = item.name,
+                     .filename = item.filename,
+                     .path = item.path,
+                     .side = "client",
+                     .category = item.category,
+                     .enabled = true,
+                     .version = item.version},
+                    ids_of(item));
 }
 
 std::vector<InstalledMod> list_mods(const Launcher& launcher, const std::string& instance_id) {

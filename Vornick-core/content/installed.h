@@ -1,6 +1,7 @@
 // The mods, resource packs and shader packs of an instance, whoever put them there.
 #pragma once
 
+#include "Vornick-core/content/user_content.h"
 #include "Vornick-core/launcher.h"
 
 #include <optional>
@@ -22,6 +23,8 @@ struct InstalledMod {
 
     static json::Fields json_fields();
 };
+
+InstalledMod as_installed(const UserItem&);  // as long as it is on
 
 // By name. Throws ModpackError when it cannot be told what the pack installed.
 std::vector<InstalledMod> list_mods(const Launcher&, const std::string& instance_id);

@@ -1,10 +1,10 @@
 // Packs in CurseForge's format: "manifest.json", which names projects and files by their numbers.
 
+#include "Vornick-core/content/places.h"
 #include "Vornick-core/error.h"
 #include "Vornick-core/packs/pack_archive.h"
 #include "base/json.h"
 #include "base/names.h"
-#include "base/services.h"
 #include "base/text.h"
 
 #include <algorithm>
@@ -107,28 +107,17 @@ Known look_up(const std::vector<CfFile>& files, packwiz::Provider& provider) {
     return {provider.resolve_versions(versions), provider.projects(projects)};
 }
 
-// The game looks for each kind of content in a folder of its own. Of projects that cannot be had, the file's name
-// tells.
+// Of projects that cannot be had, the file's name tells.
 std::string folder_for(const std::optional<packwiz::Project>& project,
                        const std::optional<packwiz::ResolvedVersion>& version) {
-    const std::string type = project ? project->project_type : "";
-    if (type == "shader") return "shaderpacks";
-    const bool is_pack = type.empty() ? version && version->filename.ends_with(".zip") : type == "resourcepack";
-    return is_pack ? "resourcepacks" : "mods";
+    if (project && !project->project_type.empty()) return Vornick_core::folder_for(project->project_type);
+    return Vornick_core::folder_for(version && version->filename.ends_with(".zip") ? "resourcepack" : "mod");
 }
 
 std::string name_for(const CfFile& file, const std::optional<packwiz::Project>& project,
                      const std::optional<packwiz::ResolvedVersion>& version) {
     if (project && !base::trim(project->title).empty()) return project->title;
     return version ? prettify_name(version->filename) : fmt::format("Mod {}", file.project_id);
-}
-
-std::string page_for(const CfFile& file, const std::optional<packwiz::Project>& project) {
-    if (!project || !project->url)
-        return fmt::format("{}/projects/{}/files/{}", base::service("curseforge-web"), file.project_id, file.file_id);
-    std::string_view url = *project->url;
-    while (url.ends_with('/')) url.remove_suffix(1);
-    return fmt::format("{}/download/{}", url, file.file_id);
 }
 
 packwiz::ManagedMod content_of(const CfFile& file, const std::string& folder, const std::string& filename) {
@@ -199,7 +188,8 @@ Preflight inspect_curseforge_pack(const PackArchive& archive, packwiz::Provider&
                                    .file_id = std::to_string(file.file_id),
                                    .filename = version->filename,
                                    .name = name,
-                                   .url = page_for(file, known.projects[i]),
+                                   .url = download_page({std::to_string(file.project_id), std::to_string(file.file_id)},
+                                                        known.projects[i]),
                                    .required = file.required,
                                    .sha1 = version->sha1});
     }

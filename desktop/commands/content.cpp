@@ -1,6 +1,7 @@
 // The mods, resource packs and shader packs of an instance. What the providers offer stands in providers.cpp.
 #include "desktop/calls/content.h"
 #include "Vornick-core/content/changes.h"
+#include "Vornick-core/content/install.h"
 #include "Vornick-core/content/installed.h"
 #include "desktop/app_state.h"
 #include "desktop/calls/modpacks.h"
@@ -12,6 +13,27 @@ namespace {
 
 std::vector<Vornick_core::InstalledMod> list_mods(AppState& state, const call::ListMods& args) {
     return Vornick_core::list_mods(state.launcher, args.instance_id);
+}
+
+Vornick_core::InstallResult install_content(AppState& state, const call::InstallContent& args) {
+    return Vornick_core::install_content(state.launcher, args.instance_id,
+                                         {args.project_id, args.project_type, args.source},
+                                         state.background.quitting());
+}
+
+Vornick_core::InstallResult install_content_version(AppState& state, const call::InstallContentVersion& args) {
+    return Vornick_core::install_content(state.launcher, args.instance_id,
+                                         {args.project_id, args.project_type, args.source, args.version_id},
+                                         state.background.quitting());
+}
+
+std::vector<std::string> update_all_content(AppState& state, const call::UpdateAllContent& args) {
+    return Vornick_core::update_content(state.launcher, args.instance_id, {}, state.background.quitting());
+}
+
+std::vector<std::string> update_selected_content(AppState& state, const call::UpdateSelectedContent& args) {
+    return Vornick_core::update_content(state.launcher, args.instance_id, std::set(args.keys.begin(), args.keys.end()),
+                                        state.background.quitting());
 }
 
 void set_content_enabled(AppState& state, const call::SetContentEnabled& args) {
@@ -28,6 +50,9 @@ void set_modpack_locked(AppState& state, const call::SetModpackLocked& args) {
 
 }  // namespace
 
-Commands content_commands() { return {list_mods, set_content_enabled, remove_content, set_modpack_locked}; }
+Commands content_commands() {
+    return {list_mods,           install_content, install_content_version, update_all_content, update_selected_content,
+            set_content_enabled, remove_content,  set_modpack_locked};
+}
 
 }  // namespace desktop

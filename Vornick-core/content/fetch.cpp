@@ -1,0 +1,58 @@
+#include "Vornick-core/content/fetch.h"
+
+#include "Vornick-core/content/places.h"
+#include "base/names.h"
+#include "packwiz/providers/fetch.h"
+
+#include <charconv>
+
+#include <fmt/format.h>
+
+namespace Vornick_core {
+namespace {
+
+std::optional<std::int64_t> number(const std::string& text) {
+    std::int64_t value = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+    return error == std::errc() && end == text.data() + text.size() ? std::optional(value) : std::nullopt;
+}
+
+UserItem record(const FoundContent& found, const std::optional<packwiz::Project>& project) {
+    const packwiz::ResolvedVersion& version = found.version;
+    UserItem item{.name = project ? project->title : version.filename,
+                  .filename = version.filename,
+                  .path = found.path(),
+                  .category = folder_for(found.project_type),
+                  .source = found.source,
+                  .version = version.version_number};
+    if (found.source == "curseforge") {
+        item.curseforge_id = number(found.project_id);
+        item.curseforge_file = number(version.version_id);
+    } else {
+        item.modrinth_id = found.project_id;
+        item.modrinth_version = version.version_id;
+    }
+    return item;
+}
+
+}  // namespace
+
+std::string FoundContent::path() const { return folder_for(project_type) + '/' + version.filename; }
+
+NewContent fetch_content(const Launcher& launcher, const std::string& instance_id, const FoundContent& found,
+                         const std::optional<packwiz::Project>& project, NewContent::As as,
+                         const std::stop_token& stop) {
+    const packwiz::ResolvedVersion& version = found.version;
+    if (!base::is_plain_name(version.filename)) throw packwiz::Error("the provider sent an unsafe file name");
+    if (version.manual_only)
+        throw packwiz::Error(fmt::format("{} can only be downloaded by hand, from {}", version.filename,
+                                         download_page({found.project_id, version.version_id}, project)));
+    const fs::path target = launcher.paths.instance_game_dir(instance_id) / found.path();
+    try {
+        return {.item = record(found, project),
+                .file = packwiz::fetch_file(version, target, launcher.cf_key(), stop),
+                .as = as};
+    } catch (const packwiz::CorruptDownload&) { throw packwiz::Error("Downloaded file failed hash verification"); }
+}
+
+}  // namespace Vornick_core

@@ -1,0 +1,37 @@
+// Installing and updating the player's own content. These throw CoreError and base::Cancelled.
+#pragma once
+
+#include "Vornick-core/content/installed.h"
+
+#include <optional>
+#include <set>
+#include <stop_token>
+#include <string>
+#include <vector>
+
+namespace Vornick_core {
+
+struct WantedContent {
+    std::string project_id;
+    std::string project_type;                    // "mod", "resourcepack", "shader" or "datapack"
+    std::string source;                          // "curseforge", or Modrinth by any other name
+    std::optional<std::string> version_id = {};  // none: the newest that fits
+};
+
+struct InstallResult {
+    InstalledMod item;
+    std::vector<std::string> dependencies;  // the names of what came along
+
+    static json::Fields json_fields();
+};
+
+// With all that it requires and that is not there yet: everything, or nothing at all.
+InstallResult install_content(const Launcher&, const std::string& instance_id, const WantedContent&,
+                              const std::stop_token&);
+
+// Brings what the player added to its newest fitting version, only what `keys` ("modrinth:" and a project's id) names
+// where there are any. Answers the names of what changed; what cannot be updated stays as it is.
+std::vector<std::string> update_content(const Launcher&, const std::string& instance_id,
+                                        const std::optional<std::set<std::string>>& keys, const std::stop_token&);
+
+}  // namespace Vornick_core

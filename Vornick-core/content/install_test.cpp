@@ -1,0 +1,197 @@
+#include "Vornick-core/content/install.h"
+
+#include "Vornick-core/content/changes.h"
+#include "Vornick-core/content/content_fixture.h"
+#include "Vornick-core/packs/modpack.h"
+#include "testing/content_services.h"
+#include "testing/packwiz_pack.h"
+
+#include "base/services.h"
+
+#include <doctest/doctest.h>
+
+using namespace Vornick_core;
+using testing::ContentFile;
+
+namespace {
+
+using Rows = std::vector<std::string>;
+using Files = std::map<std::string, std::string>;
+
+struct Installs : ContentFixture {
+    testing::StandIn server;
+    testing::ContentServices content{server};
+
+    Installs() { base::use_services(server.services()); }
+
+    // A mod of Modrinth whose id is its title; each file holds its name.
+    testing::PublishedProject publish(const std::string& title, std::vector<ContentFile> mods = {},
+                                      const std::string& provider = "modrinth") {
+        if (mods.empty()) mods = {{.name = title + "-1.jar"}};
+        for (ContentFile& file : mods) {
+            if (file.bytes.empty()) file.bytes = file.name;
+            file.version = file.name;
+        }
+        return content.publish(provider,
+                               {.title = title, .files = std::move(mods), .id = provider == "modrinth" ? title : ""});
+    }
+
+    // The names of the dependencies, or the error.
+    std::string install(const std::string& project, const std::optional<std::string>& version = {},
+                        const std::string& type = "mod", const std::string& source = "modrinth") {
+        try {
+            std::string names;
+            for (const std::string& name :
+                 install_content(launcher, "a", {project, type, source, version}, {}).dependencies)
+                names += (names.empty() ? "" : " ") + name;
+            return names;
+        } catch (const CoreError& error) { return error.what(); }
+    }
+    Rows update(const std::optional<std::set<std::string>>& keys = {}) {
+        return update_content(launcher, "a", keys, {});
+    }
+};
+
+}  // namespace
+
+TEST_CASE_FIXTURE(Installs, "a project comes with what it requires") {
+    publish("Alone");
+    publish("Circle", {{.name = "circle.jar", .dependencies = {"Back"}}});
+    publish("Back", {{.name = "back.jar", .dependencies = {"Circle", "Back"}}});
+    for (int i = 0; i < 7; ++i)
+        publish("C" + std::to_string(i),
+                {{.name = "c" + std::to_string(i) + ".jar", .dependencies = {"C" + std::to_string(i + 1)}}});
+    publish("C7");
+    publish("Two", {{.name = "two.jar", .dependencies = {"OfPack", "Alone", "SameFile", "Gone"}}});
+    for (const char* name : {"OfPack", "SameFile", "Gone"}) publish(name);
+    record_pack({{.name = "x", .filename = "x.jar", .path = "mods/x.jar", .modrinth_id = "OfPack"},
+                 {.name = "SameFile", .filename = "SameFile-1.jar", .path = "mods/SameFile-1.jar"}});
+
+    CHECK(install("Alone") == "");
+    CHECK(install("Circle") == "Back");
+    CHECK(install("C0") == "C1 C2 C3 C4 C5");
+    // A record whose file the player deleted provides nothing.
+    install("Gone");
+    fs::remove(game / "mods/Gone-1.jar");
+    CHECK(install("Two") == "Gone");
+    CHECK(own().size() == 11);
+    CHECK(files().size() == 11);
+}
+
+TEST_CASE_FIXTURE(Installs, "when a dependency fails nothing is installed") {
+    publish("Old", {{.name = "old.jar", .game_versions = {"1.7.10"}}});
+    publish("NeedsOld", {{.name = "a.jar", .dependencies = {"Old"}}});
+    publish("NeedsNobody", {{.name = "b.jar", .dependencies = {"Nobody"}}});
+    const auto broken = publish("Broken");
+    server.serve(broken.files[0].url.substr(server.url().size()), {.body = "something else"});
+    publish("NeedsBroken", {{.name = "c.jar", .dependencies = {"Fine", "Broken"}}});
+    publish("Fine");
+    const auto by_hand = publish("ByHand", {{.name = "hand.jar", .manual_only = true}}, "curseforge");
+    const auto needs_it = publish("NeedsByHand", {{.name = "d.jar", .dependencies = {by_hand.id}}}, "curseforge");
+
+    const std::string because = "modpack error: nothing was installed, because ";
+    CHECK(install("NeedsOld") == because + "Old is required and failed: No mod version for Minecraft 1.20.1 / fabric");
+    CHECK(install("NeedsNobody").starts_with(because + "Nobody is required and failed: "));
+    CHECK(install("NeedsBroken") ==
+          because + "Broken is required and failed: Downloaded file failed hash verification");
+    const std::string refused = install(needs_it.id, {}, "mod", "curseforge");
+    CHECK(
+        refused.starts_with(because + "ByHand is required and failed: hand.jar can only be downloaded by hand, from "));
+    CHECK(refused.ends_with("/download/" + by_hand.files[0].version_id));
+    CHECK(files().empty());
+    CHECK(own().empty());
+}
+
+TEST_CASE_FIXTURE(Installs, "each type has its place, and the result tells all") {
+    const auto pack = content.publish("curseforge", {.title = "Soft Grass",
+                                                     .type = "resourcepack",
+                                                     .files = {{.name = "grass.zip", .loaders = {}}},
+                                                     .description = "Softer."});
+    const InstallResult got =
+        install_content(launcher, "a", {pack.id, "resourcepack", "curseforge", pack.files[0].version_id}, {});
+    CHECK(json::to_text(got.item) ==
+          R"({"name":"Soft Grass","filename":"grass.zip","path":"resourcepacks/grass.zip","side":"client",)"
+          R"("category":"resourcepacks","enabled":true,"managed":false,"source":"curseforge","project_id":")" +
+              pack.id + R"(","version_id":")" + pack.files[0].version_id + R"(","version":")" + *got.item.version +
+              R"(","title":"Soft Grass","description":"Softer.","icon_url":")" + *got.item.icon_url + "\"}");
+    CHECK(list() == Rows{"+resourcepacks/grass.zip"});
+
+    publish("Old", {{.name = "old.jar", .game_versions = {"1.7.10"}}});
+    CHECK(install("Old", {}, "shader") == "modpack error: No shader version for Minecraft 1.20.1");
+    CHECK(install("Old", "none").starts_with("modpack error: "));
+    publish("Sly", {{.name = "../../sly.jar"}});
+    CHECK(install("Sly") == "modpack error: the provider sent an unsafe file name");
+}
+
+TEST_CASE_FIXTURE(Installs, "updates take what is newer and change nothing else") {
+    for (const char* name : {"On", "Off", "Same", "Current", "Broken", "Other"}) {
+        publish(name, {{.name = std::string(name) + (name == std::string("Same") ? ".jar" : "-1.jar")}});
+        CHECK(install(name) == "");
+    }
+    write("mods/dropped.jar");
+    for (const char* name : {"mods/Off-1.jar", "mods/Same.jar"}) set_content_enabled(launcher, "a", name, false);
+    CHECK(update().empty());
+
+    for (const char* name : {"On", "Off", "Broken", "Other"}) publish(name, {{.name = std::string(name) + "-2.jar"}});
+    publish("Same", {{.name = "Same.jar", .bytes = "newer"}});
+    const auto broken = publish("Broken", {{.name = "Broken-3.jar"}});
+    server.serve(broken.files[0].url.substr(server.url().size()), {.body = "something else"});
+    CHECK(update(std::set<std::string>{}).empty());
+    CHECK(update(std::set<std::string>{"modrinth:On", "modrinth:Off", "modrinth:Same", "curseforge:Other"}) ==
+          Rows{"On", "Off", "Same"});
+    CHECK(files() == Files{{"mods/On-2.jar", "On-2.jar"},
+                           {"mods/Off-2.jar.disabled", "Off-2.jar"},
+                           {"mods/Same.jar.disabled", "newer"},
+                           {"mods/Current-1.jar", "Current-1.jar"},
+                           {"mods/Broken-1.jar", "Broken-1.jar"},
+                           {"mods/Other-1.jar", "Other-1.jar"},
+                           {"mods/dropped.jar", ""}});
+    CHECK(update() == Rows{"Other"});
+    CHECK(files()["mods/Broken-1.jar"] == "Broken-1.jar");
+    CHECK(own().size() == 6);
+}
+
+TEST_CASE_FIXTURE(Installs, "a mod of the pack in other versions and back") {
+    const auto lamps = publish("Lamps", {{.name = "lamps-a.jar"}, {.name = "lamps-b.jar"}, {.name = "lamps-c.jar"}});
+    const std::string a = lamps.files[0].version_id, b = lamps.files[1].version_id;
+    testing::PackwizPack pack(server);
+    const auto publish_pack = [&](const std::string& letter) {
+        pack.metafiles.clear();
+        pack.add_mod("Lamps", "lamps-" + letter + ".jar", "pack's " + letter,
+                     "[update.modrinth]\nmod-id = \"Lamps\"\nversion = \"" + letter + "\"");
+        pack.publish(letter);
+    };
+    const auto sync = [&] { sync_modpack(launcher, "a", SyncMode::update, [](const auto&) {}, {}); };
+    launcher.instances.change("a", [&](Instance& i) { i.pack = PackwizPack{.url = pack.url()}; });
+    publish_pack("a");
+    sync();
+    CHECK(list() == Rows{"+mods/lamps-a.jar pack"});
+
+    CHECK(install("Lamps", b) == "");
+    CHECK(list() == Rows{"-mods/lamps-a.jar pack", "+mods/lamps-b.jar"});
+    CHECK(install("Lamps", a) == "");
+    CHECK(list() == Rows{"-mods/lamps-a.jar pack", "+mods/lamps-a.jar"});
+    CHECK(files() == Files{{"mods/lamps-a.jar", "lamps-a.jar"}, {"mods/lamps-a.jar.disabled", "pack's a"}});
+    CHECK(own().size() == 1);
+
+    set_modpack_locked(launcher, "a", true);
+    CHECK(files() == Files{{"mods/lamps-a.jar", "pack's a"}});
+    CHECK(list() == Rows{"+mods/lamps-a.jar pack"});
+    CHECK(own().empty());
+    for (const auto& version : {std::optional<std::string>(), std::optional(b)})
+        CHECK(install("Lamps", version) == "modpack error: Unlock the modpack to change a modpack mod's version");
+
+    // The pack goes on, locked or not; the player's version stays the active one.
+    for (const bool locked : {true, false}) {
+        CAPTURE(locked);
+        set_modpack_locked(launcher, "a", locked);
+        if (!locked) CHECK(install("Lamps", a) == "");
+        publish_pack(locked ? "b" : "c");
+        sync();
+        CHECK(list() ==
+              (locked ? Rows{"+mods/lamps-b.jar pack"} : Rows{"-mods/lamps-c.jar pack", "+mods/lamps-a.jar"}));
+        CHECK(files().size() == (locked ? 1 : 2));
+    }
+    set_modpack_locked(launcher, "a", true);
+    CHECK(files() == Files{{"mods/lamps-c.jar", "pack's c"}});
+}

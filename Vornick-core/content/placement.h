@@ -1,0 +1,31 @@
+// Bringing the player's own content into an instance, once it is on the disk.
+#pragma once
+
+#include "Vornick-core/content/records.h"
+#include "base/file.h"
+
+#include <string>
+#include <vector>
+
+namespace Vornick_core {
+
+struct NewContent {
+    enum class As {
+        wanted,      // replaces what there is of its project, the pack's version too
+        dependency,  // only if nothing provides it meanwhile
+        update,      // stays off when the old version was
+    };
+    UserItem item;
+    base::PendingFile file;  // beside its place
+    As as = As::wanted;
+};
+
+// Throws when the pack brought the project, or the file, and is locked.
+void check_lock(const Launcher&, const std::string& instance_id, const ContentRecords&, const ProjectRef&,
+                const std::string& path = "");
+
+// Answers which were placed. Should the launcher be killed in between, every file has its record all the same. Throws
+// CoreError.
+std::vector<UserItem> place(const Launcher&, const std::string& instance_id, std::vector<NewContent>);
+
+}  // namespace Vornick_core

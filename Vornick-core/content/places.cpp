@@ -1,0 +1,23 @@
+#include "Vornick-core/content/places.h"
+
+#include "base/services.h"
+
+#include <fmt/format.h>
+
+namespace Vornick_core {
+
+std::string folder_for(std::string_view project_type) {
+    if (project_type == "resourcepack") return "resourcepacks";
+    return project_type == "shader" ? "shaderpacks" : "mods";
+}
+
+std::string download_page(const packwiz::VersionRef& file, const std::optional<packwiz::Project>& project) {
+    if (!project || !project->url)
+        return fmt::format("{}/projects/{}/files/{}", base::service("curseforge-web"), file.project_id,
+                           file.version_id);
+    std::string_view url = *project->url;
+    while (url.ends_with('/')) url.remove_suffix(1);
+    return fmt::format("{}/download/{}", url, file.version_id);
+}
+
+}  // namespace Vornick_core

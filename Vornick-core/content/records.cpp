@@ -1,0 +1,62 @@
+#include "Vornick-core/content/records.h"
+
+#include "Vornick-core/packs/modpack.h"
+#include "Vornick-core/record_file.h"
+
+#include <algorithm>
+
+namespace Vornick_core {
+
+ProjectRef project_of(const UserItem& item) {
+    const ContentIds ids = ids_of(item);
+    return {ids.provider, ids.project_id.value_or("")};
+}
+
+bool ContentRecords::pack_lists(std::string_view path) const {
+    return std::ranges::find(pack, path, &packwiz::ManagedMod::path) != pack.end();
+}
+
+bool ContentRecords::pack_has(const ProjectRef& project) const {
+    return std::ranges::any_of(pack, [&](const packwiz::ManagedMod& mod) { return is_of(mod, project); });
+}
+
+bool ContentRecords::is_own(std::string_view path) const {
+    return std::ranges::find(own, path, &UserItem::path) != own.end();
+}
+
+bool ContentRecords::has_own(const ProjectRef& project) const {
+    return std::ranges::any_of(own, [&](const UserItem& item) { return is_of(item, project); });
+}
+
+void ContentRecords::drop_missing(const packwiz::ContentFolder& content) {
+    std::erase_if(own, [&](const UserItem& item) { return !is_there(content, item); });
+}
+
+bool ContentRecords::is_there(const packwiz::ContentFolder& content, const UserItem& item) const {
+    if (!packwiz::ContentFolder::accepts(item.path)) return false;
+    std::error_code missing;
+    return fs::exists(content.plain(item.path), missing) ||
+           (!pack_lists(item.path) && fs::exists(content.switched_off(item.path), missing));
+}
+
+ContentRecords content_records(const Launcher& launcher, const std::string& instance_id) {
+    ContentRecords records{.own = load_record<UserContent>(launcher.paths.user_content(instance_id)).items};
+    try {
+        records.pack = installed_pack(launcher, instance_id).mods;
+    } catch (const ModpackError&) {}
+    return records;
+}
+
+bool remove_own(const packwiz::ContentFolder& content, const ContentRecords& records, const std::string& path) {
+    using packwiz::ContentFolder;
+    if (records.pack_lists(path)) return content.switch_off(path) || ContentFolder::remove(content.plain(path));
+    return ContentFolder::remove(content.switched_off(path)) && ContentFolder::remove(content.plain(path));
+}
+
+bool is_modpack_locked(const Launcher& launcher, const std::string& instance_id) {
+    try {
+        return launcher.instances.get(instance_id).modpack_locked;
+    } catch (const CoreError&) { return true; }
+}
+
+}  // namespace Vornick_core

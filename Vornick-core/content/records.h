@@ -1,0 +1,54 @@
+// What is written down of an instance's content: by the pack's installation and of the player's own.
+#pragma once
+
+#include "Vornick-core/content/content_ids.h"
+#include "Vornick-core/content/user_content.h"
+#include "Vornick-core/launcher.h"
+#include "packwiz/sync/content_folder.h"
+#include "packwiz/sync/manifest.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace Vornick_core {
+
+// A project at its provider: "modrinth" or "curseforge".
+struct ProjectRef {
+    std::string provider, id;
+
+    auto operator<=>(const ProjectRef&) const = default;
+};
+
+ProjectRef project_of(const UserItem&);  // without an id when there is none
+
+template <class Item>
+bool is_of(const Item& item, const ProjectRef& project) {
+    const ContentIds ids = ids_of(item);
+    return ids.provider == project.provider && ids.project_id == project.id;
+}
+
+struct ContentRecords {
+    std::vector<packwiz::ManagedMod> pack;
+    std::vector<UserItem> own;
+
+    bool pack_lists(std::string_view path) const;
+    bool pack_has(const ProjectRef&) const;
+    bool is_own(std::string_view path) const;
+    bool has_own(const ProjectRef&) const;
+    // Whether there is the file that the item tells of. One that is off at a path of the pack is the pack's.
+    bool is_there(const packwiz::ContentFolder&, const UserItem&) const;
+    void drop_missing(const packwiz::ContentFolder&);
+};
+
+// What cannot be read is empty.
+ContentRecords content_records(const Launcher&, const std::string& instance_id);
+
+// Removes the player's file, on or off, and leaves the pack's one of the same name. False when it is still there, and
+// errno tells why.
+bool remove_own(const packwiz::ContentFolder&, const ContentRecords&, const std::string& path);
+
+// A locked instance follows its pack: what the pack brought stays as it is. So does one that cannot be read.
+bool is_modpack_locked(const Launcher&, const std::string& instance_id);
+
+}  // namespace Vornick_core

@@ -1,0 +1,97 @@
+// Installations, an update and a removal at once, ended by kill -9.
+#include "Vornick-core/content/changes.h"
+#include "Vornick-core/content/content_fixture.h"
+#include "Vornick-core/content/install.h"
+#include "base/process.h"
+#include "testing/content_services.h"
+
+#include "base/services.h"
+
+#include <doctest/doctest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <random>
+#include <set>
+#include <thread>
+
+using namespace Vornick_core;
+
+namespace {
+
+constexpr int installs = 20;
+
+std::string name(int i) { return "mod" + std::to_string(i); }
+
+void storm(const Launcher& launcher) {
+    std::vector<std::jthread> running;
+    for (int i = 0; i < installs; ++i)
+        running.emplace_back([&, i] { install_content(launcher, "a", {name(i), "mod", "modrinth"}, {}); });
+    running.emplace_back([&] { update_content(launcher, "a", std::set<std::string>{"modrinth:old"}, {}); });
+    running.emplace_back([&] { remove_content(launcher, "a", "mods/unwanted.jar"); });
+}
+
+struct Storm : ContentFixture {
+    testing::StandIn server;
+    testing::ContentServices content{server};
+
+    Storm() {
+        base::use_services(server.services());
+        content.set_limits(false);
+        for (int i = 0; i < installs; ++i) publish(name(i), name(i) + ".jar");
+        publish("unwanted", "unwanted.jar");
+        publish("old", "old-1.jar");
+    }
+    void publish(const std::string& id, const std::string& file) {
+        content.publish("modrinth", {.title = id, .files = {{.name = file}}, .id = id});
+    }
+
+    // Every file has its row and its record, and there is nothing else.
+    void check() {
+        std::set<std::string> recorded, listed, there;
+        for (const UserItem& item : own()) recorded.insert(item.path);
+        for (const InstalledMod& mod : list_mods(launcher, "a")) {
+            CHECK(mod.source == "modrinth");
+            listed.insert(mod.path);
+        }
+        for (const auto& [path, bytes] : files())
+            if (!path.ends_with(".part")) there.insert(path);
+        CHECK(listed == there);
+        CHECK(std::ranges::includes(recorded, there));
+    }
+};
+
+}  // namespace
+
+TEST_CASE("changes content for another test, which kills it" * doctest::skip()) {
+    const fs::path folder = std::getenv("CONTENT_FOLDER");
+    base::use_services(base::read_file(folder / "services"));
+    storm(Launcher(folder));
+}
+
+TEST_CASE_FIXTURE(Storm, "kill -9 in a storm of changes leaves every file its record") {
+    std::mt19937 random(1);
+    base::replace_file(folder.path() / "services", server.services());
+    for (const char* project : {"old", "unwanted"}) install_content(launcher, "a", {project, "mod", "modrinth"}, {});
+    publish("old", "old-2.jar");
+    const auto before = own();
+    for (std::size_t installed = 1; installed < installs; installed += 4) {
+        CAPTURE(installed);
+        base::Command command{{"/proc/self/exe", "-ns", "-tc=changes content for another test*"}};
+        command.environment = {{"CONTENT_FOLDER", folder.path()}};
+        base::Process child(command, base::Process::Output::drop);
+        while (own().size() < before.size() + installed && !child.wait_for(std::chrono::milliseconds(0))) {}
+        std::this_thread::sleep_for(std::chrono::microseconds(random() % 1000));
+        child.kill();
+        child.wait();
+        check();
+
+        storm(launcher);
+        check();
+        CHECK(files().size() == installs + 1);
+        CHECK(own().size() == installs + 1);
+        fs::remove_all(game);
+        for (const UserItem& item : before) write(item.path);
+        record_own(before);
+    }
+}
