@@ -46,14 +46,14 @@ TEST_CASE_FIXTURE(ContentFixture, "the list shows what pack, player and others p
     record_own({own_mod("Élan", "E"), own_mod("vanished", "V"), own_mod("mine-off", "M")});
     for (const char* path :
          {"mods/zeta.jar", "mods/off.jar.disabled", "mods/Élan.jar", "mods/mine-off.jar.disabled", "mods/Beta.jar",
-          "mods/beta.jar.disabled", "mods/twin.jar", "mods/twin.jar.disabled", "mods/Example.JAR", "mods/notes.txt",
+          "mods/free.jar.disabled", "mods/twin.jar", "mods/twin.jar.disabled", "mods/Example.JAR", "mods/notes.txt",
           "mods/.disabled", "mods/folder.jar/inner.jar", "shaderpacks/sun.zip.disabled"})
         write(path);
     fs::create_symlink(game / "mods/Beta.jar", game / "resourcepacks.jar");
     fs::create_directory(game / "resourcepacks");
     fs::create_symlink(game / "mods/Beta.jar", game / "resourcepacks/link.zip");
     fs::create_symlink(game / "nowhere", game / "resourcepacks/broken.zip");
-    CHECK(list() == Rows{"+mods/Beta.jar", "-mods/beta.jar", "-mods/gone.jar pack", "+resourcepacks/link.zip",
+    CHECK(list() == Rows{"+mods/Beta.jar", "-mods/free.jar", "-mods/gone.jar pack", "+resourcepacks/link.zip",
                          "-mods/mine-off.jar", "-mods/off.jar pack", "-shaderpacks/sun.zip", "+mods/twin.jar",
                          "+mods/zeta.jar pack", "+mods/Élan.jar"});
 
