@@ -83,6 +83,22 @@ void set_content_enabled(const Launcher& launcher, const std::string& instance_i
     });
 }
 
+void enable_all_content(const Launcher& launcher, const std::string& instance_id) {
+    const fs::path game_folder = launcher.paths.instance_game_dir(instance_id);
+    const ContentFolder content(game_folder);
+    for (const std::string folder : {"mods", "resourcepacks", "shaderpacks"}) {
+        std::vector<std::string> off;  // renaming disturbs the listing
+        std::error_code error;
+        for (fs::directory_iterator entry(game_folder / folder, error), end; !error && entry != end;
+             entry.increment(error))
+            if (entry->path().extension() == ".disabled") off.push_back(folder + '/' + entry->path().stem().string());
+        for (const std::string& path : off)
+            if (ContentFolder::accepts(path) && !fs::exists(content.plain(path), error)) try {
+                    content.switch_on(path);
+                } catch (const base::FileError&) {}
+    }
+}
+
 void remove_content(const Launcher& launcher, const std::string& instance_id, const std::string& path) {
     check_path(path);
     const ContentFolder content(launcher.paths.instance_game_dir(instance_id));

@@ -164,3 +164,16 @@ TEST_CASE_FIXTURE(ContentFixture, "locking brings the pack's content back") {
           Files{{"mods/a-1.jar", "pack"}, {"mods/off.jar", "off"}, {"mods/mine.jar.disabled", ""}, {"mods/c.jar", ""}});
     CHECK(own() == std::vector{own_mod("mine", "M"), elsewhere});
 }
+
+TEST_CASE_FIXTURE(ContentFixture, "all that is off is switched on, unless its place is taken") {
+    for (const char* path : {"mods/a.jar.disabled", "mods/b.jar", "mods/b.jar.disabled", "mods/.disabled",
+                             "mods/c.jar.DISABLED", "shaderpacks/d.zip.disabled"})
+        write(path, path);
+    enable_all_content(launcher, "a");
+    CHECK(files() == Files{{"mods/a.jar", "mods/a.jar.disabled"},
+                           {"mods/b.jar", "mods/b.jar"},
+                           {"mods/b.jar.disabled", "mods/b.jar.disabled"},
+                           {"mods/.disabled", "mods/.disabled"},
+                           {"mods/c.jar.DISABLED", "mods/c.jar.DISABLED"},
+                           {"shaderpacks/d.zip", "shaderpacks/d.zip.disabled"}});
+}

@@ -181,6 +181,16 @@ TEST_CASE_FIXTURE(Installs, "a mod of the pack in other versions and back") {
     for (const auto& version : {std::optional<std::string>(), std::optional(b)})
         CHECK(install("Lamps", version) == "modpack error: Unlock the modpack to change a modpack mod's version");
 
+    // What is not the pack's comes and goes as ever.
+    publish("Doors", {{.name = "doors-1.jar", .dependencies = {"Lamps"}}});
+    CHECK(install("Doors") == "");
+    publish("Doors", {{.name = "doors-2.jar"}});
+    CHECK(update() == Rows{"Doors"});
+    set_content_enabled(launcher, "a", "mods/doors-2.jar", false);
+    CHECK(list() == Rows{"-mods/doors-2.jar", "+mods/lamps-a.jar pack"});
+    remove_content(launcher, "a", "mods/doors-2.jar");
+    CHECK(files() == Files{{"mods/lamps-a.jar", "pack's a"}});
+
     // The pack goes on, locked or not; the player's version stays the active one.
     for (const bool locked : {true, false}) {
         CAPTURE(locked);
