@@ -121,6 +121,7 @@ InstallResult install_content(const Launcher& launcher, const std::string& insta
                               const std::stop_token& stop) {
     return with_io_errors([&] {
         return with_modpack_errors([&] {
+            check_instance(launcher, instance_id);
             const Plan plan(launcher, instance_id, wanted, stop);
             std::vector<std::size_t> positions(plan.size());
             for (std::size_t i = 0; i < positions.size(); ++i) positions[i] = i;

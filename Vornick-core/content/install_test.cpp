@@ -119,6 +119,8 @@ TEST_CASE_FIXTURE(Installs, "each type has its place, and the result tells all")
     publish("Old", {{.name = "old.jar", .game_versions = {"1.7.10"}}});
     CHECK(install("Old", {}, "shader") == "modpack error: No shader version for Minecraft 1.20.1");
     CHECK(install("Old", "none").starts_with("modpack error: "));
+    CHECK_THROWS_AS(install_content(launcher, "gone", {"Old", "mod", "modrinth"}, {}), InstanceNotFound);
+    CHECK(!fs::exists(launcher.paths.instance_dir("gone")));
     publish("Sly", {{.name = "../../sly.jar"}});
     CHECK(install("Sly") == "modpack error: the provider sent an unsafe file name");
 }
@@ -204,4 +206,14 @@ TEST_CASE_FIXTURE(Installs, "a mod of the pack in other versions and back") {
     }
     set_modpack_locked(launcher, "a", true);
     CHECK(files() == Files{{"mods/lamps-c.jar", "pack's c"}});
+
+    // The pack comes to the very version that the player has, who then goes on.
+    set_modpack_locked(launcher, "a", false);
+    CHECK(install("Lamps", b) == "");
+    publish_pack("b");
+    sync();
+    CHECK(list() == Rows{"-mods/lamps-b.jar pack", "+mods/lamps-b.jar"});
+    CHECK(update() == Rows{"Lamps"});
+    CHECK(list() == Rows{"-mods/lamps-b.jar pack", "+mods/lamps-c.jar"});
+    CHECK(files().size() == 2);
 }

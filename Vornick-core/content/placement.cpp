@@ -86,6 +86,10 @@ private:
 
 }  // namespace
 
+void check_instance(const Launcher& launcher, const std::string& instance_id) {
+    if (!fs::exists(launcher.paths.instance_config(instance_id))) throw InstanceNotFound(instance_id);
+}
+
 void check_lock(const Launcher& launcher, const std::string& instance_id, const ContentRecords& records,
                 const ProjectRef& project, const std::string& path) {
     if ((records.pack_lists(path) || records.pack_has(project)) && is_modpack_locked(launcher, instance_id))
@@ -95,6 +99,7 @@ void check_lock(const Launcher& launcher, const std::string& instance_id, const 
 std::vector<UserItem> place(const Launcher& launcher, const std::string& instance_id, std::vector<NewContent> all) {
     return with_io_errors([&] {
         flush(all);
+        check_instance(launcher, instance_id);
         const Placing placing(launcher, instance_id);
         std::vector<NewContent> wanted;
         for (NewContent& one : all) {

@@ -20,6 +20,9 @@ struct NewContent {
     As as = As::wanted;
 };
 
+// Throws when there is no such instance, or no more: nothing may be left in its place.
+void check_instance(const Launcher&, const std::string& instance_id);
+
 // Throws when the pack brought the project, or the file, and is locked.
 void check_lock(const Launcher&, const std::string& instance_id, const ContentRecords&, const ProjectRef&,
                 const std::string& path = "");
