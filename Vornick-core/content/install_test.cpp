@@ -153,6 +153,19 @@ TEST_CASE_FIXTURE(Installs, "updates take what is newer and change nothing else"
     CHECK(own().size() == 6);
 }
 
+TEST_CASE_FIXTURE(Installs, "what is removed during its update does not come back") {
+    publish("Lamps");
+    install("Lamps");
+    const auto newer = publish("Lamps", {{.name = "lamps-2.jar"}});
+    server.answer(newer.files[0].url.substr(server.url().size()), [&](const testing::Request&) {
+        remove_content(launcher, "a", "mods/Lamps-1.jar");
+        return testing::Reply{.body = "lamps-2.jar"};
+    });
+    CHECK(update().empty());
+    CHECK(files().empty());
+    CHECK(own().empty());
+}
+
 TEST_CASE_FIXTURE(Installs, "a mod of the pack in other versions and back") {
     const auto lamps = publish("Lamps", {{.name = "lamps-a.jar"}, {.name = "lamps-b.jar"}, {.name = "lamps-c.jar"}});
     const std::string a = lamps.files[0].version_id, b = lamps.files[1].version_id;

@@ -104,6 +104,7 @@ std::vector<UserItem> place(const Launcher& launcher, const std::string& instanc
         std::vector<NewContent> wanted;
         for (NewContent& one : all) {
             if (one.as == NewContent::As::dependency && placing.is_provided(one.item)) continue;
+            if (one.as == NewContent::As::update && !placing.records().has_own(project_of(one.item))) continue;
             check_lock(launcher, instance_id, placing.records(), project_of(one.item), one.item.path);
             wanted.push_back(std::move(one));
         }

@@ -93,8 +93,8 @@ std::vector<std::string> update_content(const Launcher& launcher, const std::str
             if (!fetched[i]) continue;
             std::vector<NewContent> one;
             one.push_back(*std::move(fetched[i]));
-            if (try_step([&] { return place(launcher, instance_id, std::move(one)); }))
-                updated.push_back(part[i].first);
+            const auto placed = try_step([&] { return place(launcher, instance_id, std::move(one)); });
+            if (placed && !placed->empty()) updated.push_back(part[i].first);
         }
     }
     return updated;
