@@ -57,6 +57,8 @@ public:
           first_(old_.pack_version.empty()) {}
 
     PackResult run(const packwiz::OnSyncProgress& on_progress) {
+        std::error_code ignored;
+        fs::remove_all(staging_, ignored);  // of an interrupted installation
         on_progress({"Reading the modpack", 0, 0, packwiz::SyncProgress::reading});
         PackContents pack =
             read_pack(what_.source, PackArchive(what_.file), *provider_, PartChoice(what_.optional, old_));
@@ -174,14 +176,12 @@ private:
     // A world is the player's from its first moment: it comes whole, once, and is never touched again.
     void unpack_world(const std::string& world, const std::vector<Planned>& files, OverrideFiles& overrides) const {
         if (fs::exists(fs::symlink_status(game_folder_ / world))) return;
-        const fs::path staging = game_folder_ / "saves/.unpacking";  // without "level.dat" the game sees no world in it
-        fs::remove_all(staging);
         for (const Planned& file : files)
-            overrides.take(file.path, staging / fs::path(file.path).lexically_relative("saves"), stop_)
+            overrides.take(file.path, staging_ / fs::path(file.path).lexically_relative("saves"), stop_)
                 .file.commit(base::Flush::no);
-        base::flush_file_system(staging);
-        base::rename_if_free(staging / fs::path(world).filename(), game_folder_ / world);
-        fs::remove_all(staging);
+        base::flush_file_system(staging_);
+        base::rename_if_free(staging_ / fs::path(world).filename(), game_folder_ / world);
+        fs::remove_all(staging_);
     }
 
     // Corrects the old record by what lies on the disk: damaged content is fetched again, and right content is not,
@@ -248,6 +248,7 @@ private:
     const ArchiveToInstall& what_;
     const std::stop_token& stop_;
     const fs::path game_folder_, manifest_path_;
+    const fs::path staging_ = game_folder_ / "saves/.unpacking";  // without "level.dat" the game sees no world in it
     const packwiz::Installer installer_;
     const std::unique_ptr<packwiz::Provider> provider_;
     const base::Turn turn_;

@@ -1,0 +1,178 @@
+// Updates of modpacks that the network, the user and kill -9 disturb.
+#include "Vornick-core/packs/provider_pack_fixture.h"
+#include "base/cancelled.h"
+#include "base/process.h"
+
+#include <doctest/doctest.h>
+
+#include <atomic>
+#include <cstdlib>
+#include <random>
+#include <thread>
+
+using namespace Vornick_core;
+
+namespace {
+
+TEST_CASE("updates a modpack for another test, which kills it" * doctest::skip()) {
+    base::use_services(base::read_file(std::getenv("PACK_SERVICES")));
+    Launcher launcher(std::getenv("PACK_DATA"));
+    update_modpack(launcher, std::getenv("PACK_INSTANCE"), std::getenv("PACK_VERSION"), {},
+                   [](const packwiz::SyncProgress&) {}, {});
+}
+
+struct Disturbed : Packs {
+    static constexpr int count = 10;  // mods, of every kind that an update can meet
+
+    Disturbed() {
+        content.set_limits(false);
+        base::replace_file(folder.path() / "services.json", server.services());
+    }
+
+    // Its download fails now and then, while the network is bad.
+    PublishedFile unreliable(const PublishedFile& file, const std::string& bytes) {
+        server.answer(file.url.substr(server.url().size()), [this, bytes](const testing::Request&) -> testing::Reply {
+            switch (bad_network ? chance++ % 7 : 0) {
+                case 2: return {.body = "something else"};
+                case 4: return {.status = 404};
+                case 5: return {.body = bytes, .delay = std::chrono::milliseconds(5)};
+                default: return {.body = bytes};
+            }
+        });
+        return file;
+    }
+
+    // Two versions of a pack: mods that stay, that get a new version under a new or the same name, that leave and come.
+    void publish_versions(const std::string& provider) {
+        std::vector<PublishedFile> files[2];
+        for (int i = 0; i < count; ++i) {
+            const std::string name = "mod" + std::to_string(i);
+            const bool renamed = i % 5 == 1, changed = renamed || i % 5 == 2;
+            const std::string old_bytes = name + std::string(i * 1000, '1'), bytes = name + std::string(i * 1000, '2');
+            const auto mod = content.publish(
+                provider,
+                {.title = name,
+                 .files = {{.name = name + ".jar", .bytes = old_bytes},
+                           {.name = name + (renamed ? "-2.jar" : ".jar"), .bytes = changed ? bytes : old_bytes}}});
+            if (i % 5 != 4) files[0].push_back(unreliable(mod.files[0], old_bytes));
+            if (i % 5 != 3) files[1].push_back(unreliable(mod.files[changed ? 1 : 0], changed ? bytes : old_bytes));
+        }
+        for (int i = 0; i < 2; ++i) {
+            const std::string version = std::to_string(i + 1);
+            versions[i] = publish_pack({.provider = provider,
+                                        .name = "Valley",
+                                        .files = files[i],
+                                        .overrides = {{"options.txt", "jump: space"},
+                                                      {"config/changes", version},
+                                                      {"config/only-in-" + version, version},
+                                                      {"mods/local.jar", "local " + version},
+                                                      {"saves/Hut/level.dat", version},
+                                                      {"saves/New in " + version + "/level.dat", version}}},
+                                       versions[0].project_id);
+        }
+    }
+
+    void play() {
+        write(id, "options.txt", "jump: enter");
+        write(id, "saves/Hut/level.dat", "played");
+        write(id, "mods/own.jar", "own");
+        fs::rename(game(id) / "mods/mod1.jar", game(id) / "mods/mod1.jar.disabled");
+        fs::remove_all(game(id) / "saves/New in 1");
+    }
+
+    void begin_again() {
+        fs::remove_all(launcher.paths.instance_dir(id));
+        fs::copy(folder.path() / "played", launcher.paths.instance_dir(id), fs::copy_options::recursive);
+    }
+
+    void run_and_kill(std::chrono::microseconds after) {
+        base::Command command{{"/proc/self/exe", "-ns", "-tc=updates a modpack for another test*"}};
+        command.environment = {{"PACK_SERVICES", folder.path() / "services.json"},
+                               {"PACK_DATA", folder.path() / "data"},
+                               {"PACK_INSTANCE", id},
+                               {"PACK_VERSION", versions[1].version_id}};
+        server.forget_requests();
+        base::Process child(command, base::Process::Output::drop);
+        while (server.requests().empty() && !child.wait_for(std::chrono::milliseconds(1))) {}
+        std::this_thread::sleep_for(after);
+        child.kill();
+        child.wait();
+    }
+
+    void run_and_cancel(std::chrono::microseconds after) {
+        std::stop_source stop;
+        const std::jthread canceller([&] {
+            std::this_thread::sleep_for(after);
+            stop.request_stop();
+        });
+        try {
+            update_modpack(launcher, id, versions[1].version_id, {}, progress(), stop.get_token());
+        } catch (const base::Cancelled&) {}  // else it was quicker
+    }
+
+    // Every file is whole, and of all that both versions have one of the two is there.
+    void check_nothing_is_lost(const Tree& before, const Tree& after) {
+        const Tree now = tree(id);
+        const auto is_one_of_both = [&](const std::string& path) {
+            const auto file = now.find(path), old = before.find(path), updated = after.find(path);
+            return file != now.end() && ((old != before.end() && old->second == file->second) ||
+                                         (updated != after.end() && updated->second == file->second));
+        };
+        for (const auto& [path, bytes] : now)
+            if (!path.ends_with(".part") && !path.starts_with("saves/.unpacking/"))
+                CHECK_MESSAGE(is_one_of_both(path), path);
+        for (const auto& [path, bytes] : before) {
+            std::string successor = path;
+            if (const std::size_t end = path.find(".jar"); end != path.npos) successor.insert(end, "-2");
+            if (after.contains(path) || after.contains(successor))
+                CHECK_MESSAGE((is_one_of_both(path) || is_one_of_both(successor)), path);
+        }
+    }
+
+    PackVersion versions[2];
+    std::string id;
+    std::atomic<bool> bad_network = false;
+    std::atomic<int> chance = 0;
+};
+
+}  // namespace
+
+TEST_CASE_FIXTURE(Disturbed, "however an update is disturbed, nothing is lost and the next one reaches the same end") {
+    std::mt19937 random(1);
+    for (const std::string provider : {"modrinth", "curseforge"}) {
+        CAPTURE(provider);
+        versions[0] = {};
+        publish_versions(provider);
+        id = install(versions[0]).id;
+        play();
+        const Tree before = tree(id);
+        fs::remove_all(folder.path() / "played");
+        fs::copy(launcher.paths.instance_dir(id), folder.path() / "played", fs::copy_options::recursive);
+
+        update(id, versions[1].version_id);
+        const Tree after = tree(id);
+        const packwiz::Manifest installed = record(id);
+        REQUIRE(installed.complete);
+
+        begin_again();  // how long it takes now that the provider's answers are remembered
+        const auto start = std::chrono::steady_clock::now();
+        update(id, versions[1].version_id);
+        const std::chrono::duration<double, std::micro> duration = std::chrono::steady_clock::now() - start;
+
+        for (int round = 0; round < 12; ++round) {
+            CAPTURE(round);
+            begin_again();
+            bad_network = true;
+            for (int disturbance = 0; disturbance < 2; ++disturbance) {
+                const std::chrono::microseconds moment(random() % static_cast<int>(duration.count() + 1));
+                if (random() % 2) run_and_kill(moment);
+                else run_and_cancel(moment);
+                check_nothing_is_lost(before, after);
+            }
+            bad_network = false;
+            update(id, versions[1].version_id);
+            CHECK(tree(id) == after);
+            CHECK(record(id) == installed);
+        }
+    }
+}
