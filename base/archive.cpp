@@ -3,6 +3,7 @@
 #include "base/cancelled.h"
 #include "base/file.h"
 #include "base/names.h"
+#include "base/text.h"
 
 #include <fstream>
 #include <vector>
@@ -10,6 +11,7 @@
 #include <archive.h>
 #include <archive_entry.h>
 #include <locale.h>
+#include <unicode/unistr.h>
 #include <unistd.h>
 
 namespace base {
@@ -31,6 +33,25 @@ private:
 };
 
 std::string text(const char* from) { return from ? from : ""; }
+
+// Older programs write names into a zip as their system had them, and do not say how: Chinese ones in GB 2312, where a
+// character is two bytes from 0xA1 on, others in code page 437, where letters lie below.
+std::string in_utf8(std::string name) {
+    if (is_utf8(name)) return name;
+    bool chinese = true;
+    for (std::size_t i = 0; i < name.size(); ++i) {
+        if (static_cast<unsigned char>(name[i]) < 0x80) continue;
+        const auto is_half = [&](std::size_t at) {
+            return at < name.size() && static_cast<unsigned char>(name[at]) > 0xA0;
+        };
+        chinese &= is_half(i) && is_half(i + 1);
+        ++i;
+    }
+    std::string out;
+    icu::UnicodeString(name.data(), static_cast<std::int32_t>(name.size()), chinese ? "gb18030" : "ibm-437")
+        .toUTF8String(out);
+    return out;
+}
 
 ArchiveEntry::Kind kind_of(archive_entry* entry) {
     if (archive_entry_hardlink(entry)) return ArchiveEntry::Kind::hard_link;
@@ -86,7 +107,7 @@ const ArchiveEntry* Archive::next() {
     const Utf8 utf8;
     archive_entry* entry = nullptr;
     if (!handle_->check(archive_read_next_header(handle_->archive, &entry))) return nullptr;
-    entry_ = {text(archive_entry_pathname(entry)),
+    entry_ = {in_utf8(text(archive_entry_pathname(entry))),
               kind_of(entry),
               archive_entry_perm(entry),
               static_cast<std::uint64_t>(archive_entry_size(entry)),

@@ -23,7 +23,7 @@ struct ArchiveError : std::runtime_error {
 struct ArchiveEntry {
     enum class Kind { file, folder, link, hard_link, other };
 
-    std::string name;  // as stored, in UTF-8: may be unsafe to use as a path
+    std::string name;  // in UTF-8; may be unsafe to use as a path
     Kind kind = Kind::file;
     mode_t mode = 0;          // permissions
     std::uint64_t size = 0;   // as the archive says

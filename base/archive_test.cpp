@@ -2,6 +2,7 @@
 
 #include "base/cancelled.h"
 #include "base/file.h"
+#include "base/zip_writer.h"
 
 #include <doctest/doctest.h>
 
@@ -118,4 +119,24 @@ TEST_CASE("a zip without files is an archive") {
     const PrivateFolder folder(fs::temp_directory_path());
     replace_file(folder.path() / "empty.zip", std::string("PK\5\6") + std::string(18, '\0'));
     CHECK(!Archive(folder.path() / "empty.zip").next());
+}
+
+TEST_CASE("names of a zip from before UTF-8") {
+    const struct {
+        std::string stored, name;
+    } cases[] = {
+        {"\xC9\xE8\xD6\xC3.txt", "设置.txt"},
+        {"caf\x82 \x81.txt", "café ü.txt"},
+        {"设置 é.txt", "设置 é.txt"},
+    };
+    const PrivateFolder folder(fs::temp_directory_path());
+    for (const auto& c : cases) {
+        std::string zip;
+        ZipWriter writer([&](std::string_view bytes) { zip += bytes; });
+        writer.add(c.stored, "text");
+        writer.finish();
+        zip[7] = zip[zip.find("PK\1\2") + 9] = 0;  // nothing is said of the encoding
+        replace_file(folder.path() / "old.zip", zip);
+        CHECK(Archive(folder.path() / "old.zip").next()->name == c.name);
+    }
 }
