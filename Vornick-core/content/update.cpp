@@ -5,6 +5,7 @@
 #include "packwiz/parallel.h"
 
 #include <algorithm>
+#include <map>
 #include <memory>
 #include <span>
 #include <utility>
@@ -44,6 +45,13 @@ public:
         return FoundContent{ids.provider, *ids.project_id, type, std::move(versions.front())};
     }
 
+    // All in a few requests; fetch() then finds them remembered.
+    void look_up_projects(const std::vector<std::pair<std::string, FoundContent>>& outdated) const {
+        std::map<std::string, std::vector<std::string>> ids;
+        for (const auto& [name, found] : outdated) ids[found.source].push_back(found.project_id);
+        for (const auto& [source, projects] : ids) provider(source).projects(projects);
+    }
+
     NewContent fetch(const FoundContent& found) const {
         const auto project = std::move(provider(found.source).projects({&found.project_id, 1}).front());
         return fetch_content(launcher_, instance_id_, found, project, NewContent::As::update, stop_);
@@ -79,6 +87,8 @@ std::vector<std::string> update_content(const Launcher& launcher, const std::str
     });
     for (std::size_t i = 0; i < items.size(); ++i)
         if (found[i]) outdated.emplace_back(items[i].name, *std::move(found[i]));
+
+    update.look_up_projects(outdated);
 
     // A few at a time: each is an open file until it is placed.
     std::vector<std::string> updated;
