@@ -86,16 +86,19 @@ public:
     Synchronised run(bool force) {
         const Manifest old = Manifest::load(options_.manifest_path);
         report(SyncProgress::fetching, "Fetching pack.toml");
-        // Nearly all packs call their index so, and asking for both at once spares every launch a round trip.
+        // Nearly all packs call their index so, and asking for all at once spares every launch a round trip.
         const std::string index_url = join_url(base_, "index.toml");
-        const std::vector<Fetched> both =
-            parallel_run(std::vector{options_.pack_url, index_url}, 2, stop_,
+        std::vector<std::string> urls = {options_.pack_url, index_url};
+        if (must_be_signed()) urls.push_back(join_url(base_, "unsup.sig"));
+        const std::vector<Fetched> texts =
+            parallel_run(urls, urls.size(), stop_,
                          [this](const std::string& url, const std::stop_token&) { return try_to_get(url); });
-        const std::string& pack_text = both[0].get();
+        const std::string& pack_text = texts[0].get();
         pack_ = model::read_pack(pack_text);
         report(SyncProgress::fetching, "Fetching index.toml");
         const std::string url = join_url(base_, pack_.index.file);
-        const std::string index_text = url == index_url ? both[1].get() : installer_.get(url, stop_);
+        const std::string index_text = url == index_url ? texts[1].get() : installer_.get(url, stop_);
+        if (must_be_signed()) verify(pack_text, index_text, texts[2].get());
         record_.index_hash = hex_digest("sha256", index_text);
         if (!force && is_up_to_date(old)) {
             report(SyncProgress::finished, "Modpack up to date");
@@ -103,7 +106,6 @@ public:
         }
 
         index_ = read_index(index_text);
-        if (options_.unsup && !base::trim(options_.public_key.value_or("")).empty()) verify(pack_text, index_text);
         fetch_metafiles();
         record_.pack_version = pack_.version;
         record_.minecraft_version = pack_.versions.minecraft;
@@ -132,6 +134,8 @@ private:
         } catch (...) { return {{}, std::current_exception()}; }
     }
 
+    bool must_be_signed() const { return options_.unsup && !base::trim(options_.public_key.value_or("")).empty(); }
+
     bool is_up_to_date(const Manifest& old) const {
         const auto& chosen = options_.optional.metafiles;
         return old.complete && !old.pack_version.empty() && old.pack_version == pack_.version &&
@@ -149,14 +153,13 @@ private:
     }
 
     // The signature covers pack.toml, which names the digest of the index, which names those of all other files.
-    void verify(const std::string& pack_text, const std::string& index_text) {
+    void verify(const std::string& pack_text, const std::string& index_text, const std::string& signature) const {
         report(SyncProgress::fetching, "Verifying signature");
         const unsup::PublicKey key(*options_.public_key);
-        if (!key.verifies(pack_text, installer_.get(join_url(base_, "unsup.sig"), stop_)))
+        if (!key.verifies(pack_text, signature))
             throw Error("unsup.sig does not match the configured public key — refusing to install");
         const std::string digest = hex_digest(pack_.index.hash_format, index_text);
         if (!same_digest(pack_.index.hash, digest)) throw HashMismatch("index.toml", pack_.index.hash, digest);
-        is_signed_ = true;
     }
 
     void fetch_metafiles() {
@@ -178,7 +181,7 @@ private:
         const std::string& format = index_.hash_format_of(entry);
         const std::string digest = hex_digest(format, text);
         const bool is_right = same_digest(entry.hash, digest);
-        if (is_signed_ && !is_right) throw HashMismatch(entry.file, entry.hash, digest);
+        if (must_be_signed() && !is_right) throw HashMismatch(entry.file, entry.hash, digest);
         return {model::read_metafile(text, entry.file), is_right || entry.hash.empty() || !is_checked(format)};
     }
 
@@ -253,7 +256,6 @@ private:
 
     model::Pack pack_;
     model::Index index_;
-    bool is_signed_ = false;
     std::map<std::string, Listed> metafiles_;  // by their paths in the index
     Manifest record_;                          // the new one
 };

@@ -242,6 +242,12 @@ TEST_CASE_FIXTURE(SyncFixture, "a signed pack is installed only as it was signed
 
     CHECK(sync().complete);
     CHECK(tree(game).size() == 2);
+    // Its versions choose what the launcher installs, also when the files are the same.
+    serve("pack.toml", pack_toml + "\n");
+    CHECK_THROWS_WITH_AS(sync(), refusal, Error);
+    serve("pack.toml", pack_toml);
+    sync();
+    CHECK(server.requests().size() == 3);
     options.public_key = "  ";
     server.serve("/pack/unsup.sig", {.status = 404});
     CHECK(sync(true).complete);
