@@ -62,7 +62,7 @@ void retry(const Retries& retries, const std::stop_token& stop, const std::funct
         } catch (const Refused& refusal) {
             if (attempt >= retries.attempts || !(retries.after_any_refusal || may_pass(refusal.status))) throw;
             if (refusal.pause > longest_pause) throw;
-            pause = std::max(pause, refusal.pause);
+            pause = std::max<std::chrono::milliseconds>(pause, refusal.pause);
         } catch (const Error&) {
             if (attempt >= retries.attempts) throw;
         }
@@ -83,7 +83,7 @@ IncomingFile::Finished download(const Request& request, const base::fs::path& ta
             if (on_bytes) on_bytes(incoming->size(), length);
         };
         const Response reply = receive(request, add, stop);
-        if (!reply.ok()) throw Refused(reply.status, retry_after(reply).value_or(std::chrono::seconds()));
+        if (!reply.ok()) throw Refused(reply);
     });
     return incoming->finish();
 }

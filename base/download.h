@@ -17,10 +17,11 @@ namespace http {
 
 // The server answered with a status other than 2xx. what() is "404 Not Found".
 struct Refused : Error {
-    explicit Refused(int status, std::chrono::milliseconds pause = {})
-        : Error(reason(status)), status(status), pause(pause) {}
+    explicit Refused(const Response& reply)
+        : Error(reason(reply.status)), status(reply.status),
+          pause(retry_after(reply).value_or(std::chrono::seconds())) {}
     int status;
-    std::chrono::milliseconds pause;  // that it asks for before the next attempt
+    std::chrono::seconds pause;  // that it asks for before the next attempt
 };
 
 // A file on its way. Its first bytes wait in memory, so that receiving many small files waits for no disk.

@@ -26,6 +26,7 @@ struct Request {
     std::string method = "GET";
     std::vector<Header> headers = {};
     std::vector<Header> secret_headers = {};  // keys and tokens: left out once a redirect leads to another host
+    std::vector<std::string> entrusted = {};  // addresses whose hosts may have them, too
     std::string body = {};                    // with its Content-Type among the headers
     std::string user_agent = {};
     std::chrono::milliseconds connect_limit = std::chrono::seconds(30);

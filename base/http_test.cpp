@@ -50,13 +50,16 @@ TEST_CASE("methods with and without a body") {
 }
 
 TEST_CASE("redirects keep secrets from other hosts") {
-    StandIn first, second;
+    StandIn first, second, partner;
+    partner.serve("/start", testing::redirect(first.url("/same")));
     first.serve("/same", testing::redirect("/away"));
     first.serve("/away", testing::redirect(second.url("/back")));
     second.serve("/back", testing::redirect(first.url("/end")));
     first.serve("/end", {.body = "end"});
-    const http::Response response = http::send(
-        {.url = first.url("/same"), .headers = {{"X-Plain", "1"}}, .secret_headers = {{"X-Api-Key", "secret"}}});
+    const http::Response response = http::send({.url = partner.url("/start"),
+                                                .headers = {{"X-Plain", "1"}},
+                                                .secret_headers = {{"X-Api-Key", "secret"}},
+                                                .entrusted = {first.url("/")}});
     CHECK(response.body == "end");
     CHECK(response.url == first.url("/end"));
     const struct {

@@ -11,12 +11,6 @@ namespace {
 
 constexpr int most_redirects = 10;
 
-std::string_view trimmed(std::string_view text) {
-    const std::size_t first = text.find_first_not_of(" \t\r\n");
-    if (first == std::string_view::npos) return {};
-    return text.substr(first, text.find_last_not_of(" \t\r\n") - first + 1);
-}
-
 // Blanks and non-ASCII characters in the path as servers expect them; addresses in documents often hold them as they
 // are.
 std::string clean_url(std::string_view url) {
@@ -163,11 +157,12 @@ void Transfer::read_header_line(std::string_view line) {
         reply_.status = std::atoi(std::string(status.substr(0, 3)).c_str());
         return;
     }
-    line = trimmed(line);
+    line = base::trim(line);
     if (!line.empty()) {
         const std::size_t colon = line.find(':');
         if (colon == std::string_view::npos) return;
-        reply_.headers.emplace_back(base::ascii_lower(trimmed(line.substr(0, colon))), trimmed(line.substr(colon + 1)));
+        reply_.headers.emplace_back(base::ascii_lower(base::trim(line.substr(0, colon))),
+                                    base::trim(line.substr(colon + 1)));
         return;
     }
     const int status = reply_.status;
@@ -189,7 +184,8 @@ bool Transfer::follow_redirect() {
     if (!target) throw Error("the server redirects to a malformed address");
     std::string url = target;
 
-    if (!same_origin(url, request_.url)) request_.secret_headers.clear();
+    const auto may_know = [&](const std::string& other) { return same_origin(url, other); };
+    if (!may_know(request_.url) && std::ranges::none_of(request_.entrusted, may_know)) request_.secret_headers.clear();
     request_.url = std::move(url);
     if (reply_.status == 303 || (reply_.status <= 302 && request_.method == "POST")) {
         if (request_.method != "HEAD") request_.method = "GET";

@@ -3,14 +3,21 @@
 #include "base/services.h"
 #include "base/text.h"
 
+#include <algorithm>
+
 namespace packwiz {
 
 http::Request request(std::string url, std::string_view curseforge_key) {
     http::Request request{.url = std::move(url), .user_agent = "VornickLauncher/0.1"};
     if (const std::string page = base::service("project-page"); !page.empty()) request.user_agent += " (+" + page + ")";
-    if (!base::trim(curseforge_key).empty() && (http::same_origin(request.url, base::service("curseforge")) ||
-                                                http::same_origin(request.url, base::service("curseforge-cdn"))))
+    if (base::trim(curseforge_key).empty()) return request;
+    // The second sends its visitors on to the third.
+    std::vector<std::string> own = {base::service("curseforge"), base::service("curseforge-cdn"),
+                                    base::service("curseforge-files")};
+    if (std::ranges::any_of(own, [&](const std::string& host) { return http::same_origin(request.url, host); })) {
         request.secret_headers = {{"x-api-key", std::string(curseforge_key)}};
+        request.entrusted = std::move(own);
+    }
     return request;
 }
 

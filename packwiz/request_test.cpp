@@ -19,6 +19,7 @@ TEST_CASE("the CurseForge key goes to CurseForge alone") {
         {cdn, " key", " key"},
         {cdn, " ", ""},
         {base::service("curseforge") + "/mods/1", "key", "key"},
+        {base::service("curseforge-files") + "/files/1/0/a.jar", "key", "key"},
         {"https://cdn.example/files/1/0/a.jar", "key", ""},
         {"http" + cdn.substr(5), "key", ""},
         {"https://edge.forgecdn.net@evil.example/a.jar", "key", ""},

@@ -9,6 +9,7 @@ http::Response send(Line& line, const Access& access, const std::string& address
     http::Request asked = request(address + wanted.path, access.curseforge_key);
     if (!wanted.query.empty()) asked.url += "?" + http::form(wanted.query);
     asked.headers = {{"Accept", "application/json"}};
+    asked.total_limit = std::chrono::minutes(2);
     if (!wanted.json.empty()) {
         asked.method = "POST";
         asked.headers.emplace_back("Content-Type", "application/json");
@@ -19,7 +20,7 @@ http::Response send(Line& line, const Access& access, const std::string& address
         const bool patient = wanted.important && access.urgency == Urgency::waiting;
         http::retry({.attempts = patient ? 4 : 1}, access.stop, [&] {
             reply = line.send(asked, access.urgency, access.stop);
-            if (reply.status >= 500) throw http::Refused(reply.status);
+            if (reply.status >= 500) throw http::Refused(reply);
         });
     } catch (const http::Refused&) {  // the caller sees the status
     } catch (const http::Error& error) { throw NetworkError(error.what()); }

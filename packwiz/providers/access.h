@@ -12,6 +12,8 @@
 #include <stop_token>
 #include <string>
 
+#include <fmt/format.h>
+
 namespace packwiz {
 
 // How an operation asks a provider.
@@ -35,6 +37,8 @@ template <class T>
 T ask(Line& line, const Access& access, const std::string& what, const std::string& address,
       const ApiRequest& request) {
     const http::Response reply = send(line, access, address, request);
+    if (reply.status == 429)
+        throw NetworkError(fmt::format("{} -> 429 Too Many Requests (gave up after {} tries)", what, Line::attempts));
     if (!reply.ok()) throw NetworkError(what + " -> " + http::reason(reply.status));
     try {
         return json::from_text<T>(reply.body);

@@ -28,7 +28,8 @@ TEST_CASE_FIXTURE(Providers, "a limit is waited out as the service says") {
         CHECK(asked().size() == 2);
     }
     server.serve("/modrinth/search", {.status = 429, .headers = {{"Retry-After", "0"}}});
-    CHECK(failure([&] { modrinth().search({}); }) == "network error: search -> 429 Too Many Requests");
+    CHECK(failure([&] { modrinth().search({}); }) ==
+          "network error: search -> 429 Too Many Requests (gave up after 5 tries)");
     CHECK(asked().size() == 5);
 }
 

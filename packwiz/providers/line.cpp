@@ -9,7 +9,6 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr int attempts = 5;
 constexpr auto longest_wait = 2min;
 constexpr int reserve = 30;  // requests that the background leaves to the player
 

@@ -19,8 +19,10 @@ class Line {
 public:
     explicit Line(std::chrono::milliseconds spacing) : spacing_(spacing) {}
 
-    // Answers with any status but 429, unless the service still says so after five waits of the length that it asked
-    // for. Throws http::Error and base::Cancelled.
+    static constexpr int attempts = 5;
+
+    // Answers with any status; 429 only at the last attempt, each of which waits for as long as the service asked.
+    // Throws http::Error and base::Cancelled.
     http::Response send(const http::Request&, Urgency, const std::stop_token&);
 
 private:

@@ -18,7 +18,7 @@ std::optional<std::string> fetch(const std::string& url, const http::Retries& re
     http::Response reply;
     http::retry(retries, stop, [&] {
         reply = http::send(request, stop);
-        if (!reply.ok()) throw http::Refused(reply.status);
+        if (!reply.ok()) throw http::Refused(reply);
     });
     return std::move(reply.body);
 }
