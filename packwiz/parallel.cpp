@@ -6,6 +6,7 @@
 #include <condition_variable>
 #include <exception>
 #include <mutex>
+#include <tuple>
 #include <utility>
 
 namespace packwiz {
@@ -16,20 +17,24 @@ void run_positions(std::size_t count, std::size_t workers, const std::function<v
     std::mutex mutex;
     std::condition_variable changed;
     std::vector<std::size_t> finished;  // not reported yet
-    std::size_t ended = 0;
+    std::size_t ended = 0, first_failed = count;
     std::exception_ptr work_failure, progress_failure;
 
     base::Workers threads(std::clamp<std::size_t>(workers, 1, count));
     for (std::size_t position = 0; position < count; ++position) {
         threads.post([&, position] {
-            std::exception_ptr failure;
-            try {
-                work(position);
-            } catch (...) { failure = std::current_exception(); }
-            const std::lock_guard lock(mutex);
+            std::unique_lock lock(mutex);
+            if (position < first_failed) {
+                lock.unlock();
+                std::exception_ptr failure;
+                try {
+                    work(position);
+                } catch (...) { failure = std::current_exception(); }
+                lock.lock();
+                if (!failure) finished.push_back(position);
+                else if (position < first_failed) std::tie(first_failed, work_failure) = std::pair(position, failure);
+            }
             ++ended;
-            if (!failure) finished.push_back(position);
-            else if (!work_failure) work_failure = failure;
             changed.notify_one();
         });
     }

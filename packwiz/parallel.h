@@ -17,8 +17,9 @@ void run_positions(std::size_t count, std::size_t workers, const std::function<v
                    const OnFinished&);
 
 // Calls `work(item, cancelled)` for every item, on at most `workers` threads, and answers the results in the items'
-// order. After a stop request the rest still goes through `work`, which decides what that means. What `progress` or
-// `work` throws is thrown again once all items are through.
+// order. After a stop request the rest still goes through `work`, which decides what that means. What `progress` throws
+// is thrown again once all items are through. When `work` throws, no further item is begun, and the first failure in
+// the items' order is thrown again.
 template <class Item, class Work>
 auto parallel_run(const std::vector<Item>& items, std::size_t workers, const std::stop_token& cancelled,
                   const Work& work, const OnFinished& progress = {}) {

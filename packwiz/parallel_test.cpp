@@ -9,6 +9,7 @@
 #include <numeric>
 #include <set>
 #include <stdexcept>
+#include <string>
 #include <thread>
 
 namespace {
@@ -60,18 +61,26 @@ TEST_CASE("results keep the items' order on any number of threads") {
     }
 }
 
-TEST_CASE("a failure arrives once all items are through") {
+TEST_CASE("the first failure in the items' order ends the work") {
     std::atomic<int> worked = 0;
+    std::latch later_failed(1);
     const auto work = [&](int number, const std::stop_token&) {
         ++worked;
-        if (number == 1) throw std::runtime_error("work");
+        if (number == 1) later_failed.wait();
+        if (number == 2) later_failed.count_down();
+        if (number > 0) throw std::runtime_error(std::to_string(number));
         return number;
     };
-    CHECK_THROWS_WITH(parallel_run(numbers(20), 3, {}, work), "work");
-    CHECK(worked == 20);
+    CHECK_THROWS_WITH(parallel_run(numbers(20), 3, {}, work), "1");
+    CHECK(worked <= 4);
+}
+
+TEST_CASE("a failure to report arrives once all items are through") {
+    std::atomic<int> worked = 0;
+    const auto work = [&](int, const std::stop_token&) { return ++worked; };
     const auto progress = [](std::size_t, std::size_t, std::size_t) { throw std::runtime_error("progress"); };
     CHECK_THROWS_WITH(parallel_run(numbers(20), 3, {}, work, progress), "progress");
-    CHECK(worked == 40);
+    CHECK(worked == 20);
 }
 
 TEST_CASE("after a stop request the work decides") {

@@ -26,9 +26,8 @@ struct Metafiles {
     std::vector<packwiz::model::MetaFile> files;  // of these paths
 };
 
-Metafiles read_metafiles(const packwiz::Installer& installer, const std::string& url, const std::stop_token& stop) {
-    const std::string folder = packwiz::base_url(url);
-    const packwiz::model::Pack pack = installer.fetch_pack(url, stop);
+Metafiles read_metafiles(const packwiz::Installer& installer, const std::string& folder,
+                         const packwiz::model::Pack& pack, const std::stop_token& stop) {
     const std::string index = installer.get(packwiz::join_url(folder, pack.index.file), stop);
     Metafiles found;
     for (const packwiz::model::IndexFile& entry : packwiz::model::read_index(index).files)
@@ -46,7 +45,8 @@ bool is_for_players(const packwiz::model::MetaFile& file) {
 std::vector<OptionalComponent> optional_components(const packwiz::Installer& installer, const std::string& url,
                                                    const std::stop_token& stop) {
     if (base::trim(url).empty()) return {};
-    const auto [paths, files] = with_modpack_errors([&] { return read_metafiles(installer, url, stop); });
+    const auto [paths, files] = with_modpack_errors(
+        [&] { return read_metafiles(installer, packwiz::base_url(url), installer.fetch_pack(url, stop), stop); });
     std::vector<OptionalComponent> components;
     for (std::size_t i = 0; i < files.size(); ++i) {
         const auto& [name, filename, side, download, update, option] = files[i];
@@ -63,9 +63,11 @@ std::vector<packwiz::unsup::FlavorGroup> flavor_groups(const packwiz::Installer&
                                                        const std::stop_token& stop) {
     if (base::trim(url).empty()) return {};
     return with_modpack_errors([&] {
-        const auto text = packwiz::fetch_text_if_present(packwiz::base_url(url) + "unsup.toml", stop);
+        const std::string folder = packwiz::base_url(url);
+        const packwiz::model::Pack pack = installer.fetch_pack(url, stop);
+        const auto text = packwiz::fetch_text_if_present(folder + "unsup.toml", stop);
         const auto document = text ? packwiz::unsup::read_unsup_toml(*text) : packwiz::unsup::UnsupToml();
-        const auto [paths, files] = read_metafiles(installer, url, stop);
+        const auto [paths, files] = read_metafiles(installer, folder, pack, stop);
         std::vector<packwiz::unsup::MetafileRef> references;
         for (std::size_t i = 0; i < files.size(); ++i) references.emplace_back(paths[i], files[i]);
         return packwiz::unsup::resolve(document, references).groups;
