@@ -49,17 +49,20 @@ export function PreflightFailure({ error, onRetry, onBack }: FailureProps) {
   const t = useTranslate()
   const explanation = explain(error)
   return (
-    <EmptyState icon={<TriangleAlert />} title={t('preflight.failed')}>
-      <div role="alert" className="selectable max-w-md text-soft wrap-anywhere">
-        {explanation && <p className="mb-1 text-fg">{t(explanation)}</p>}
-        <p className={explanation && 'text-xs text-muted'}>{error}</p>
-      </div>
-      <div className="mt-2 flex gap-2">
-        <Button onClick={onBack}>{t('common.back')}</Button>
-        <Button variant="primary" onClick={onRetry}>
-          {t('preflight.tryAgain')}
-        </Button>
-      </div>
+    <EmptyState
+      icon={<TriangleAlert />}
+      title={t('preflight.failed')}
+      text={
+        <span role="alert" className="selectable wrap-anywhere">
+          {explanation && <span className="mb-1 block text-fg">{t(explanation)}</span>}
+          <span className={explanation && 'text-xs'}>{error}</span>
+        </span>
+      }
+    >
+      <Button onClick={onBack}>{t('common.back')}</Button>
+      <Button variant="primary" onClick={onRetry}>
+        {t('preflight.tryAgain')}
+      </Button>
     </EmptyState>
   )
 }

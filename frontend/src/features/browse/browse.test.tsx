@@ -50,10 +50,11 @@ const hits = (from: number, to: number) =>
   Array.from({ length: to - from }, (_, i) => ({ source: 'modrinth', project_id: `p${from + i}` }) as SearchHit)
 const wait = (time: number) => act(() => vi.advanceTimersByTimeAsync(time))
 
-async function showBrowse(answers: (() => Promise<SearchHit[]>)[], start = 'test:mod') {
+async function showBrowse(answers: (() => Promise<SearchHit[]>)[], start = 'test:mod', firstVersions = ['1.20.1']) {
   vi.useFakeTimers()
   const search = vi.fn<BrowseSource['search']>(() => answers.shift()!())
-  const loadOptions = vi.fn(async () => ({}) as FilterOptions)
+  const loadOptions = vi.fn(async () => ({ gameVersions: ['1.20.1'] }) as FilterOptions)
+  loadOptions.mockResolvedValueOnce({ gameVersions: firstVersions } as FilterOptions)
   let browse!: Browse
   let setKey!: (key: string) => void
   function Place() {
@@ -113,5 +114,13 @@ test('another place starts over without filters, and its options are asked for o
   await page.setKey('other:mod')
   await wait(0)
   expect(page.browse()).toMatchObject({ value: hits(0, 1), error: undefined })
+  expect(page.loadOptions).toHaveBeenCalledTimes(2)
+})
+
+test('options that could not be had are asked for again once a search succeeds', async () => {
+  const page = await showBrowse([() => Promise.reject('no network'), async () => hits(0, 1)], 'offline:mod', [])
+  expect(page.browse().options?.gameVersions).toEqual([])
+  await act(() => page.browse().reload())
+  expect(page.browse().options?.gameVersions).toEqual(['1.20.1'])
   expect(page.loadOptions).toHaveBeenCalledTimes(2)
 })

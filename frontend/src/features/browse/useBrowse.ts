@@ -16,6 +16,9 @@ export interface BrowseSource {
 /** The state of one search: what was asked, and what came of it so far. Give it to `BrowseList`. */
 export type Browse = ReturnType<typeof useBrowse>
 
+/** Without network the native side knows none. */
+const areThere = (options: FilterOptions | undefined) => options !== undefined && options.gameVersions.length > 0
+
 /** Options that were loaded once, for as long as the page lives. */
 const knownOptions = new Map<string, FilterOptions>()
 
@@ -26,15 +29,19 @@ export function useBrowse({ key, search, loadOptions, forInstance = true }: Brow
   const filters = chosen.key === key ? chosen.filters : noFilters
   const options = useNative(`filter-options:${key}`, async () => {
     const loaded = knownOptions.get(key) ?? (await loadOptions())
-    knownOptions.set(key, loaded)
+    if (areThere(loaded)) knownOptions.set(key, loaded)
     return loaded
   })
   const pages = usePages({
     place: key,
     question: JSON.stringify([query, filters]),
-    ask: offset => search(query, filters, offset),
+    ask: async offset => {
+      const hits = await search(query, filters, offset)
+      if (!options.loading && !areThere(options.value)) void options.reload()
+      return hits
+    },
     itemKey: hitKey,
-    pageSize,
+    pageSize: pageSize / 2, // hits that could not be read are left out
   })
   return {
     forInstance,
