@@ -10,7 +10,17 @@ interface Props {
   size?: 'sm' | 'md'
 }
 
-export function CopyButton({ text, size = 'md' }: Props) {
+export function CopyButton({ text, size }: Props) {
+  return <CopyAnythingButton size={size} copy={async () => copyText(await text())} />
+}
+
+interface CopyAnythingProps {
+  /** Answers whether it worked. */
+  copy: () => Promise<boolean>
+  size?: 'sm' | 'md' | undefined
+}
+
+export function CopyAnythingButton({ copy, size = 'md' }: CopyAnythingProps) {
   const t = useTranslate()
   const [copied, setCopied] = useState(false)
   useEffect(() => {
@@ -18,9 +28,8 @@ export function CopyButton({ text, size = 'md' }: Props) {
     const timer = setTimeout(() => setCopied(false), 1500)
     return () => clearTimeout(timer)
   }, [copied])
-  const copy = async () => setCopied(await copyText(await text()))
   return (
-    <Button size={size} icon={copied ? <Check className="text-patina-400" /> : <Copy />} onClick={copy}>
+    <Button size={size} icon={copied ? <Check className="text-patina-400" /> : <Copy />} onClick={async () => setCopied(await copy())}>
       {t(copied ? 'screenshots.copiedLabel' : 'screenshots.copy')}
     </Button>
   )

@@ -1,11 +1,11 @@
-import { Check, Copy, ExternalLink, ImageOff, Star, Trash2, X } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { ExternalLink, ImageOff, Star, Trash2, X } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { fileSrc, formatBytes } from '../../native/files'
 import type { Screenshot } from '../../native/records'
 import { call } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
 import { Button, IconButton, Spinner } from '../../ui/Button'
+import { CopyAnythingButton } from '../../ui/CopyButton'
 import { Lightbox } from '../../ui/Lightbox'
 import { copyImage } from './copyImage'
 import { formatDate, type ScreenshotActions } from './ScreenshotTile'
@@ -72,24 +72,15 @@ function Picture({ screenshot }: { screenshot: Screenshot }) {
 
 function CopyImageButton({ path }: { path: string }) {
   const t = useTranslate()
-  const [copied, setCopied] = useState(false)
-  useEffect(() => {
-    if (!copied) return
-    const timer = setTimeout(() => setCopied(false), 1500)
-    return () => clearTimeout(timer)
-  }, [copied])
   const copy = async () => {
     try {
       await copyImage(fileSrc(path))
-      setCopied(true)
       pushToast(t('screenshots.copiedToast'), 'success')
+      return true
     } catch {
       pushToast(t('screenshots.copyFailed'), 'error')
+      return false
     }
   }
-  return (
-    <Button icon={copied ? <Check className="text-patina-400" /> : <Copy />} onClick={copy}>
-      {t(copied ? 'screenshots.copiedLabel' : 'screenshots.copy')}
-    </Button>
-  )
+  return <CopyAnythingButton copy={copy} />
 }
