@@ -81,8 +81,15 @@ void update_before_launch(Launcher& launcher, const std::string& instance_id, co
                           const std::stop_token& stop) {
     const Instance instance = launcher.instances.get(instance_id);
     if (provider_pack_of(instance)) {
-        if (instance.modpack_locked && !is_pack_installed(launcher, instance))
+        const PackState state = instance.modpack_locked ? pack_state(launcher, instance) : PackState::complete;
+        if (state == PackState::complete) return;
+        try {
             sync(launcher, instance, SyncMode::update, on_progress, stop);
+        } catch (const ModpackError&) {
+            if (state != PackState::playable) throw;
+            on_progress({instance.id, LaunchStage::syncing_modpack,
+                         "The rest of the modpack cannot be had now: playing what is installed"});
+        }
         return;
     }
     if (!std::holds_alternative<PackwizPack>(instance.pack)) return;

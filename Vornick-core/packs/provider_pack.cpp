@@ -2,6 +2,7 @@
 
 #include "Vornick-core/error.h"
 #include "Vornick-core/online/image_cache.h"
+#include "Vornick-core/packs/modpack.h"
 #include "Vornick-core/packs/pack_archive.h"
 #include "base/text.h"
 #include "packwiz/providers/fetch.h"
@@ -185,16 +186,21 @@ void update_modpack(Launcher& launcher, const std::string& instance_id, const st
     remove_archive(launcher, updated, archive);
 }
 
-bool is_pack_installed(const Launcher& launcher, const Instance& instance) {
+PackState pack_state(const Launcher& launcher, const Instance& instance) {
     const std::optional<PackVersion> pack = provider_pack_of(instance);
-    if (!pack) return true;
-    const packwiz::Manifest installed =
-        with_modpack_errors([&] { return packwiz::Manifest::load(launcher.paths.modpack_manifest(instance.id)); });
-    if (!installed.complete || installed.pack_version != pack->version_id) return false;
+    if (!pack) return PackState::complete;
+    const packwiz::Manifest installed = installed_pack(launcher, instance.id);
+    if (installed.pack_version != pack->version_id) return PackState::unfinished;
+
     const packwiz::ContentFolder content(launcher.paths.instance_game_dir(instance.id));
-    return std::ranges::all_of(installed.mods, [&](const packwiz::ManagedMod& mod) {
-        return !packwiz::ContentFolder::accepts(mod.path) || fs::exists(content.of_pack(mod.path));
-    });
+    const auto is_as_installed = [&](const packwiz::ManagedMod& mod) {
+        if (!packwiz::ContentFolder::accepts(mod.path) || std::ranges::count(installed.failed, mod.path)) return true;
+        const auto file = installed.files.find(mod.path);
+        const bool arrived = installed.complete || (file != installed.files.end() && !file->second.hash.empty());
+        return arrived && fs::exists(content.of_pack(mod.path));
+    };
+    if (!std::ranges::all_of(installed.mods, is_as_installed)) return PackState::unfinished;
+    return installed.complete ? PackState::complete : PackState::playable;
 }
 
 }  // namespace Vornick_core

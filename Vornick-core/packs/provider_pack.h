@@ -45,7 +45,15 @@ Instance install_modpack_file(Launcher&, const fs::path&, const std::string& sou
 void update_modpack(Launcher&, const std::string& instance_id, const std::optional<std::string>& version_id,
                     const ManualFiles&, const packwiz::OnSyncProgress&, const std::stop_token&);
 
-// Whether the instance has all that its pack's version wants; asks nobody.
-bool is_pack_installed(const Launcher&, const Instance&);
+// How much an instance has of its pack's version. Asks nobody.
+enum class PackState {
+    unfinished,  // something is missing that was there or was never tried
+    playable,    // all that could be had
+    complete,
+};
+PackState pack_state(const Launcher&, const Instance&);
+inline bool is_pack_installed(const Launcher& launcher, const Instance& instance) {
+    return pack_state(launcher, instance) == PackState::complete;
+}
 
 }  // namespace Vornick_core

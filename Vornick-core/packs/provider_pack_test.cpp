@@ -1,6 +1,7 @@
 #include "Vornick-core/packs/provider_pack_fixture.h"
 
 #include "Vornick-core/error.h"
+#include "Vornick-core/packs/modpack.h"
 
 #include <doctest/doctest.h>
 
@@ -140,4 +141,32 @@ TEST_CASE_FIXTURE(Packs, "a pack in a file") {
         CHECK(instance.loader == LoaderKind::vanilla);
         CHECK(tree(instance.id) == Tree{{"mods/lamps.jar", "lamps.jar"}, {"config/a", "1"}});
     }
+}
+
+TEST_CASE_FIXTURE(Packs, "a launch asks for what is missing, and plays without what cannot be had") {
+    const auto prepare = [&](const std::string& id) {
+        const Tree before = tree(id);
+        server.forget_requests();
+        update_before_launch(launcher, id, [](const LaunchProgress&) {}, {});
+        CHECK(tree(id) == before);
+        return server.requests().size();
+    };
+    const PublishedFile lamps = publish("curseforge", "lamps.jar"),
+                        hand = publish("curseforge", "hand.jar", "mod", true);
+    const PackVersion pack =
+        publish_pack({.provider = "curseforge", .name = "Valley", .files = {lamps, hand}, .overrides = {{"a", "1"}}});
+    base::replace_file(folder.path() / "by hand", "hand.jar");
+    const std::string whole = install(pack, {.manual_files = {{"hand.jar", folder.path() / "by hand"}}}).id;
+    write(whole, "a", "mine");
+    CHECK(prepare(whole) == 0);
+
+    server.forget_requests();
+    const std::string partial = install(pack).id;
+    CHECK(pack_state(launcher, launcher.instances.get(partial)) == PackState::playable);
+    for (const testing::Request& request : server.requests()) server.serve(request.path(), {.status = 404});
+    prepare(partial);
+    fs::remove_all(launcher.paths.modpack_cache_dir());
+    CHECK(prepare(partial) > 0);
+    fs::remove(game(partial) / "mods/lamps.jar");
+    CHECK_THROWS_AS(prepare(partial), ModpackError);
 }
