@@ -79,6 +79,11 @@ struct SignInNeeded : CoreError {
     using CoreError::CoreError;
 };
 
+// The Minecraft services refused the session's token.
+struct SessionExpired : CoreError {
+    SessionExpired() : CoreError("session expired") {}
+};
+
 struct ModpackError : CoreError {
     explicit ModpackError(const std::string& reason) : CoreError("modpack error: " + reason) {}
 };

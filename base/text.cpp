@@ -76,4 +76,18 @@ std::string capitalize_first(std::string_view text) {
     return out += text.substr(end);
 }
 
+std::string simple_name(std::string_view text) {
+    constexpr std::uint32_t numbers = U_GC_N_MASK;
+    std::string out;
+    const auto size = static_cast<std::int32_t>(text.size());
+    UChar32 character;
+    for (std::int32_t at = 0, next = 0; next < size; at = next) {
+        U8_NEXT(text.data(), next, size, character);
+        const bool stays = character == ' ' || character == '-' || character == '_' ||
+                           (character > 0 && (u_isUAlphabetic(character) || (U_GET_GC_MASK(character) & numbers)));
+        out += stays ? text.substr(at, next - at) : "_";
+    }
+    return std::string(trim(out));
+}
+
 }  // namespace base

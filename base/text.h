@@ -14,5 +14,6 @@ bool is_utf8(std::string_view);
 std::string lower(std::string_view);        // every script
 std::string ascii_lower(std::string_view);  // A to Z alone
 std::string capitalize_first(std::string_view);
+std::string simple_name(std::string_view);  // letters and digits of every script, blanks, "-", "_"; else "_"
 
 }  // namespace base

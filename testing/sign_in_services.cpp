@@ -26,9 +26,29 @@ Reply refusal(const std::string& error) {
     return {.body = body.dump(), .status = 400};
 }
 
+// A skin and a cape as small as they get: 64x64 and 64x32 pixels.
+constexpr const char* skin_png =
+    "iVBORw0KGgoAAAANSUhEUgAAAEAAAABABAMAAABYR2ztAAAAGFBMVEUAAADEimY6Jh0qfZwvNlX///+wLj3ywU7o8JzBAAAACHRSTlMA//////"
+    "///9XKVDIAAABLSURBVHjaY2AAAiUgEAQCBlxgBChQQgPkKQAZT5kCUUeRQJwKBNEADRS4QIExFjCqgIAClFAdHgpGwSjABtATzqgCAgoIlrhD"
+    "UgEAAI6iPD2faa4AAAAASUVORK5CYII=";
+constexpr const char* cape_png =
+    "iVBORw0KGgoAAAANSUhEUgAAAEAAAAAgBAMAAABQs2O3AAAAGFBMVEUAAADEimY6Jh0qfZwvNlX///+wLj3ywU7o8JzBAAAACHRSTlMA//////"
+    "///9XKVDIAAAA+SURBVHjaYyhLS0tPS0sDUQxYAVQSROFSADMgDZcCuCU4FMANwKUA4UrsChAG4FAw6k0IKEcAMr05CkYSAACuV0zo1BV+2wAA"
+    "AABJRU5ErkJggg==";
+
+// What a form with a file holds under a name.
+std::string form_part(const Request& request, const std::string& name) {
+    const std::string type = request.header("Content-Type");
+    const std::string end = "\r\n--" + type.substr(type.find("boundary=") + 9);
+    const std::size_t part = request.body.find("; name=\"" + name + "\"");
+    const std::size_t start = request.body.find("\r\n\r\n", part) + 4;
+    return part == std::string::npos ? "" : request.body.substr(start, request.body.find(end, start) - start);
+}
+
 // Tokens carry the number of the grant that they come from.
 struct State {
     std::mutex mutex;
+    std::string skin, variant = "CLASSIC", active_cape;
     bool approved = false;
     int grants = 0;
 
@@ -116,11 +136,41 @@ void serve_sign_in(StandIn& server, Approval approval, Player player) {
                            {"token_type", "Bearer"}};
         return {.body = body.dump()};
     });
-    answer("/mc-services/minecraft/profile", [&s, player](const Request& request) -> Reply {
-        if (!request.header("Authorization").ends_with("." + s.token("signature"))) return {.status = 401};
+    const auto answer_player = [&](const std::string& path, std::function<Reply(const Request&)> reply) {
+        answer("/mc-services/minecraft/profile" + path,
+               [&s, reply = std::move(reply)](const Request& request) -> Reply {
+                   const bool known = request.header("Authorization").ends_with("." + s.token("signature"));
+                   return known ? reply(request) : Reply{.status = 401};
+               });
+    };
+    s.skin = *base::from_base64(skin_png);
+    answer("/textures/skin", [&s](const Request&) -> Reply { return {.body = s.skin, .type = "image/png"}; });
+    // In capitals, as clients turn http into https.
+    const std::string skin_url = "HTTP" + server.url("/textures/skin").substr(4);
+    answer_player("", [&s, player, skin_url](const Request&) -> Reply {
+        const json skin = {{"id", "skin"}, {"state", "ACTIVE"}, {"url", skin_url}, {"variant", s.variant}};
+        const json cape = {{"id", player.cape},
+                           {"state", s.active_cape == player.cape ? "ACTIVE" : "INACTIVE"},
+                           {"url", "data:image/png;base64," + std::string(cape_png)},
+                           {"alias", "Traveller"}};
         const json body = {
-            {"id", player.id}, {"name", player.name}, {"skins", json::array()}, {"capes", json::array()}};
+            {"id", player.id}, {"name", player.name}, {"skins", json::array({skin})}, {"capes", json::array({cape})}};
         return {.body = body.dump()};
+    });
+    answer_player("/skins", [&s](const Request& request) -> Reply {
+        const std::string variant = form_part(request, "variant"), file = form_part(request, "file");
+        if (request.method != "POST" || !file.starts_with("\x89PNG") || (variant != "slim" && variant != "classic"))
+            return {.status = 400};
+        s.skin = file;
+        s.variant = variant == "slim" ? "SLIM" : "CLASSIC";
+        return {};
+    });
+    answer_player("/capes/active", [&s, player](const Request& request) -> Reply {
+        if (request.method == "DELETE") s.active_cape.clear();
+        else if (request.method == "PUT" && json::parse(request.body) == json{{"capeId", player.cape}})
+            s.active_cape = player.cape;
+        else return {.status = 400};
+        return {};
     });
 }
 

@@ -2,6 +2,7 @@
 // "msa_accounts.json" under the same uuid.
 #pragma once
 
+#include "Vornick-core/error.h"
 #include "Vornick-core/paths.h"
 #include "base/json.h"
 #include "tillvane/msa/account.h"
@@ -61,6 +62,17 @@ public:
     // a refresh token may be good for one use only. Throws SignInNeeded, AuthError or base::Cancelled.
     tillvane::msa::Account refreshed_session(const std::string& uuid, std::stop_token = {});
 
+    // Runs `action` with the Minecraft token of an account. When it throws SessionExpired, the session is renewed and
+    // `action` runs once more. Throws AuthError when there is no token to be had.
+    template <class Action>
+    auto with_token(const std::string& id, Action action) {
+        const tillvane::msa::Account session = stored_session(id);
+        try {
+            return action(session.access_token);
+        } catch (const SessionExpired&) {}
+        return action(renewed_token(session));
+    }
+
     // Whether the player could start the game; a network that is down speaks for nobody's session being over.
     AccountStatus status(const std::string& id, std::stop_token = {});
 
@@ -73,7 +85,12 @@ private:
     AccountStore add(Account);
     AccountStore read() const;
     void write(const AccountStore&) const;
-    tillvane::msa::Account renew(const std::string& uuid, const std::stop_token&);
+    tillvane::msa::Account stored_session(const std::string& id) const;
+    std::string renewed_token(const tillvane::msa::Account& refused);
+    // Without a refresh when another token than the refused one is stored by now. Throws SignInNeeded,
+    // tillvane::msa::AuthError and base::Cancelled.
+    tillvane::msa::Account renewed(const std::string& uuid, const std::string* refused, const std::stop_token&);
+    tillvane::msa::Account renew(const std::string& uuid, const std::string* refused, const std::stop_token&);
 
     std::filesystem::path file_;
     mutable std::mutex mutex_;  // held while accounts.json is read, changed and replaced

@@ -30,6 +30,33 @@ namespace {
 }  // namespace
 
 msa::Account Accounts::refreshed_session(const std::string& uuid, std::stop_token stop) {
+    try {
+        return renewed(uuid, nullptr, stop);
+    } catch (const msa::AuthError& error) { reword(error); }
+}
+
+msa::Account Accounts::stored_session(const std::string& id) const {
+    const AccountStore store = list();
+    const Account* account = store.find(id);
+    if (!account) throw AuthError("account not found");
+    if (account->kind != AccountKind::microsoft) throw AuthError("Skins require a Microsoft account");
+    const auto uuid = base::parse_uuid(account->uuid);
+    if (!uuid) throw AuthError("invalid account uuid: " + account->uuid);
+    try {
+        if (auto session = sessions_.load_from_uuid(*uuid)) return std::move(*session);
+    } catch (const msa::DatabaseCorrupted&) { throw AuthError("Corrupted"); } catch (const base::FileError& error) {
+        throw AuthError("Io(" + std::string(error.what()) + ")");
+    }
+    throw AuthError("Sign in again");
+}
+
+std::string Accounts::renewed_token(const msa::Account& refused) {
+    try {
+        return renewed(refused.uuid, &refused.access_token, {}).access_token;
+    } catch (const msa::AuthError& error) { throw AuthError("session expired, sign in again (" + error.debug() + ")"); }
+}
+
+msa::Account Accounts::renewed(const std::string& uuid, const std::string* refused, const std::stop_token& stop) {
     std::unique_lock lock(renewals_mutex_);
     const auto result = [](const Renewal& renewal) {
         if (renewal.failure) std::rethrow_exception(renewal.failure);
@@ -46,7 +73,7 @@ msa::Account Accounts::refreshed_session(const std::string& uuid, std::stop_toke
     lock.unlock();
     auto state = Renewal::State::ended;
     try {
-        renewal->account = renew(uuid, stop);
+        renewal->account = renew(uuid, refused, stop);
     } catch (const base::Cancelled&) {
         state = Renewal::State::cancelled;
         renewal->failure = std::current_exception();
@@ -58,7 +85,7 @@ msa::Account Accounts::refreshed_session(const std::string& uuid, std::stop_toke
     return result(*renewal);
 }
 
-msa::Account Accounts::renew(const std::string& uuid, const std::stop_token& stop) {
+msa::Account Accounts::renew(const std::string& uuid, const std::string* refused, const std::stop_token& stop) {
     std::optional<msa::Account> account;
     try {
         account = sessions_.load_from_uuid(uuid);
@@ -66,11 +93,10 @@ msa::Account Accounts::renew(const std::string& uuid, const std::stop_token& sto
         throw SignInNeeded("Your saved Microsoft session couldn't be read — please sign in again.");
     }
     if (!account) throw SignInNeeded("Your Microsoft session is no longer saved — please sign in again.");
+    if (refused && account->access_token != *refused) return *account;
 
     const std::string old_refresh_token = account->refresh_token;
-    try {
-        account->request_refresh(stop);
-    } catch (const msa::AuthError& error) { reword(error); }
+    account->request_refresh(stop);
     try {
         sessions_.renew(*account, old_refresh_token);
     } catch (const std::runtime_error&) {

@@ -3,9 +3,9 @@
 #include "Vornick-core/error.h"
 #include "Vornick-core/launch/game_log.h"
 #include "base/names.h"
-#include "base/process.h"
 #include "desktop/app_state.h"
 #include "desktop/commands/all.h"
+#include "desktop/open.h"
 #include "desktop/window/page_scheme.h"
 
 namespace desktop {
@@ -14,12 +14,9 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// In the file manager, or the program that the user's system has for it.
-void open(const fs::path& path) { base::Process({{"xdg-open", path.string()}}, base::Process::Output::drop); }
-
 void open_new(const fs::path& folder) {
     base::create_folders(folder);
-    open(folder);
+    open_with_system(folder);
 }
 
 void open_dir(AppState& state, const call::OpenDir& args) {
@@ -33,13 +30,13 @@ void open_instance_dir(AppState& state, const call::OpenInstanceDir& args) {
 
 void reveal_path(AppState&, const call::RevealPath& args) {
     const fs::path path = args.path;
-    open(path.has_parent_path() ? path.parent_path() : path);
+    open_with_system(path.has_parent_path() ? path.parent_path() : path);
 }
 
 // Only what the launcher keeps itself: opening a file may run it.
 void open_file(AppState& state, const call::OpenFile& args) {
     if (!is_below(state.launcher.paths.root(), args.path)) throw base::UnsafePath(args.path);
-    open(args.path);
+    open_with_system(args.path);
 }
 
 fs::path latest_log(const AppState& state, const std::string& instance_id) {

@@ -1,5 +1,5 @@
 // Stands in for the launcher's window while the page is developed in a browser (`npm run dev`). It answers what the
-// present views ask. The address can vary it: ?theme=ambrel-light, ?empty, ?empty-places, ?many=300, ?screenshots=5000, ?mods=500,
+// present views ask. The address can vary it: ?theme=ambrel-light, ?empty, ?empty-places, ?many=300, ?screenshots=5000, ?mods=500, ?skins=60,
 // ?log=200000, ?running=2, ?slow, ?no-microsoft, ?share.
 import type { Commands, Events } from '../src/native/commands'
 import type { AccountStore, Instance, JavaInstall, LaunchStage } from '../src/native/records'
@@ -7,6 +7,7 @@ import * as places from './places'
 import { accounts as someAccounts, instance, manyInstances, instances as someInstances, log as someLog, settings as someSettings } from './fixtures'
 import { contentCommands } from './content'
 import { packCommands } from './packs'
+import { skinCommands } from './skins'
 
 const runtimes: JavaInstall[] = [21, 17].map(major => ({
   path: `/runtimes/temurin-${major}/bin/java`,
@@ -25,7 +26,7 @@ instances = [...instances, ...manyInstances(Number(wish.get('many')))]
 const log = someLog(Number(wish.get('log') ?? 400))
 let accounts: AccountStore = {
   accounts: wish.has('empty') || wish.has('no-account') ? [] : someAccounts,
-  selected: 'a1',
+  selected: wish.has('skins') ? 'a2' : 'a1',
 }
 let worlds = wish.has('empty-places') ? [] : places.worlds
 let servers = wish.has('empty-places') ? [] : places.servers
@@ -88,7 +89,7 @@ const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => 
     const account = { id: username, username, uuid: '', kind: 'offline' as const }
     return (accounts = { accounts: [...accounts.accounts, account], selected: username })
   },
-  account_status: () => 'needs_relogin',
+  account_status: () => (wish.has('skins') ? 'ok' : 'needs_relogin'),
   start_microsoft_login: async () => {
     await wait(300)
     if (wish.has('no-microsoft'))
@@ -148,6 +149,7 @@ const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => 
   ...packCommands(emit, cancelled),
   ...contentCommands(Number(wish.get('mods') ?? (wish.has('empty-places') ? 0 : 60))),
   set_modpack_locked: ({ instanceId, locked }) => void (find(instanceId).modpack_locked = locked),
+  ...skinCommands(Number(wish.get('skins') ?? 0), wish.has('skins')),
   window_is_maximized: () => false,
   app_version: () => '0.7.0',
 }

@@ -5,6 +5,10 @@ export const pictures: Plugin = {
   name: 'pictures',
   apply: 'serve',
   configureServer(server) {
+    server.middlewares.use((request, _, next) => {
+      request.url = request.url!.replace(/^\/local\/skins\//, '/skins/') // saved ones are those that come with the page
+      next()
+    })
     server.middlewares.use('/local/scene', (request, response) => {
       const seed = Number(request.url!.slice(1)) || 0
       const hue = (seed * 47) % 360

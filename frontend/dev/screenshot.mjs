@@ -1,14 +1,15 @@
 // Pictures of the page with the stand-in's data, for looking at one's work:
 //
-//   npm run shot -- FILE.png [size=1000x640] [theme=ambrel-light] [accent=#3b82f6] [empty] [many=300] [running=2] [empty-places] [gallery]
+//   npm run shot -- FILE.png [size=1000x640] [theme=ambrel-light] [accent=#3b82f6] [empty] [many=300] [running=2] [skins=12] [empty-places] [gallery]
 //     [STEP...]
 //
-// A step is the label of a button to press, "key:Escape" to press a key, "type:text" to type, or "hover:label".
+// A step is the label of a button to press, "key:Escape" to press a key, "type:text" to type, or "hover:label", or "wait:2000"
+// for what takes long to draw.
 import { chromium } from 'playwright-core'
 import { createServer } from 'vite'
 
 const [file, ...words] = process.argv.slice(2)
-const options = words.filter(word => /^(size|theme|accent|many|running|screenshots|mods)=|^(empty|empty-places|slow|gallery|no-microsoft)$/.test(word))
+const options = words.filter(word => /^(size|theme|accent|many|running|screenshots|mods|skins)=|^(empty|empty-places|slow|gallery|no-microsoft)$/.test(word))
 const steps = words.filter(word => !options.includes(word))
 const query = new URLSearchParams(options.join('&').replaceAll('#', '%23'))
 const [width, height] = (query.get('size') ?? '1200x780').split('x').map(Number)
@@ -40,9 +41,10 @@ try {
   await page.waitForSelector('main')
   await settle()
   for (const step of steps) {
-    const [, action, what] = step.match(/^(key|type|hover):(.*)$/) ?? []
+    const [, action, what] = step.match(/^(key|type|hover|wait):(.*)$/) ?? []
     if (action === 'key') await page.keyboard.press(what)
     else if (action === 'type') await page.keyboard.type(what)
+    else if (action === 'wait') await page.waitForTimeout(Number(what))
     else if (action === 'hover') await button(what).hover()
     else await button(step).click()
     await settle()

@@ -1,5 +1,5 @@
 import type { QuickPlay } from '../native/records'
-import { useAccounts } from '../state/accounts'
+import { activeAccount, skinWorn, startMicrosoftLogin, useAccounts } from '../state/accounts'
 import { patchInstance, useInstances } from '../state/instances'
 import { isInUse, useOperations } from '../state/operations'
 import { later } from './later'
@@ -9,6 +9,7 @@ import { playInstance } from './packDialogs'
 
 const WorldsView = later(async () => (await import('../features/worlds/WorldsView')).WorldsView)
 const ServersView = later(async () => (await import('../features/servers/ServersView')).ServersView)
+const SkinsView = later(async () => (await import('../features/skins/SkinsView')).SkinsView)
 const ScreenshotsView = later(async () => (await import('../features/screenshots/ScreenshotsView')).ScreenshotsView)
 
 /** What the views of the selected instance's worlds, servers and screenshots have in common; null without an instance. */
@@ -54,4 +55,13 @@ export function ScreenshotsPage() {
   if (!selected) return null
   const { instanceId, canPlay } = selected
   return <ScreenshotsView {...{ instanceId, canPlay }} onPlay={() => playSelected(null)} />
+}
+
+export function SkinsPage() {
+  const account = useAccounts(state => activeAccount(state.accounts))
+  const expired = useAccounts(state => account !== undefined && state.statuses[account.id] === 'needs_relogin')
+  if (!account) return <SkinsView account={null} onSignIn={startMicrosoftLogin} onWorn={() => {}} />
+  const { id, username, kind } = account
+  const session = kind === 'offline' ? 'offline' : expired ? 'expired' : 'microsoft'
+  return <SkinsView account={{ id, username, session }} onSignIn={startMicrosoftLogin} onWorn={texture => skinWorn(id, texture)} />
 }

@@ -1,9 +1,9 @@
-import { Blocks, Camera, Globe, LayoutGrid, Play, Server, Settings, type LucideIcon } from 'lucide-react'
+import { Blocks, Camera, Globe, LayoutGrid, Play, Server, Settings, Shirt, type LucideIcon } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { TextKey } from '../i18n/translate'
 import type { ViewId } from '../state/ui'
 import { ContentPage, InstanceSettingsPage, InstancesPage, PlayPage, SettingsPage } from './pages'
-import { ScreenshotsPage, ServersPage, WorldsPage } from './placePages'
+import { ScreenshotsPage, ServersPage, SkinsPage, WorldsPage } from './placePages'
 
 interface ViewRow {
   id: ViewId
@@ -25,6 +25,7 @@ export const viewTable: ViewRow[] = [
   { id: 'mods', component: ContentPage, needsInstance: true, entry: { label: 'sidebar.content', icon: Blocks } },
   { id: 'worlds', component: WorldsPage, needsInstance: true, entry: { label: 'sidebar.worlds', icon: Globe } },
   { id: 'servers', component: ServersPage, needsInstance: true, entry: { label: 'sidebar.servers', icon: Server } },
+  { id: 'skin', component: SkinsPage, needsInstance: false, entry: { label: 'sidebar.skins', icon: Shirt } },
   { id: 'screenshots', component: ScreenshotsPage, needsInstance: true, entry: { label: 'sidebar.screenshots', icon: Camera } },
   { id: 'settings', component: SettingsPage, needsInstance: false, entry: { label: 'sidebar.settings', icon: Settings } },
   { id: 'instance-settings', component: InstanceSettingsPage, needsInstance: true },

@@ -29,6 +29,7 @@ import servers from '../locales/en/servers.json'
 import settings from '../locales/en/settings.json'
 import share from '../locales/en/share.json'
 import sidebar from '../locales/en/sidebar.json'
+import skin from '../locales/en/skin.json'
 import theme from '../locales/en/theme.json'
 import titleBar from '../locales/en/titleBar.json'
 import ui from '../locales/en/ui.json'
@@ -67,6 +68,7 @@ export const english = {
   settings,
   share,
   sidebar,
+  skin,
   theme,
   titleBar,
   ui,

@@ -88,6 +88,12 @@ export function setFaceTexture(accountId: string, url: string | null) {
   if ((url || undefined) !== old) set({ faceTextures: url ? { ...others, [accountId]: url } : others })
 }
 
+/** An account wears another skin: pictures of its face change. */
+export function skinWorn(accountId: string, texture: string) {
+  setFaceTexture(accountId, texture)
+  set(({ avatarVersion }) => ({ avatarVersion: avatarVersion + 1 }))
+}
+
 async function loadFaceTexture() {
   const account = activeAccount(get().accounts)
   if (account?.kind !== 'microsoft' || get().faceTextures[account.id]) return

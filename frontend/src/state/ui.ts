@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { create } from 'zustand'
 
-export type ViewId = 'instances' | 'play' | 'mods' | 'worlds' | 'servers' | 'screenshots' | 'settings' | 'instance-settings'
+export type ViewId = 'instances' | 'play' | 'mods' | 'worlds' | 'servers' | 'skin' | 'screenshots' | 'settings' | 'instance-settings'
 
 interface Ui {
   view: ViewId

@@ -36,7 +36,7 @@ export function AccountAvatar({ account: { id, username, uuid }, size }: { accou
 
 /** A skin's texture is eight faces wide. The face is the second one of its second row, what covers it the sixth. */
 function SkinFace({ texture, size }: { texture: string; size: number }) {
-  const layer = (column: number) => `url("${encodeURI(texture)}") ${-column * size}px ${-size}px / ${size * 8}px`
+  const layer = (column: number) => `url("${texture.replace(/["\\\n]/g, encodeURIComponent)}") ${-column * size}px ${-size}px / ${size * 8}px`
   return (
     <span
       aria-hidden

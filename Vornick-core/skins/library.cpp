@@ -1,0 +1,234 @@
+#include "Vornick-core/skins/library.h"
+
+#include "Vornick-core/record_file.h"
+#include "Vornick-core/skins/profile.h"
+#include "base/text.h"
+#include "base/threads.h"
+#include "base/uuid.h"
+
+#include <algorithm>
+
+namespace Vornick_core::skins {
+namespace {
+
+struct SkinNotFound : ModpackError {
+    SkinNotFound() : ModpackError("Skin not found") {}
+};
+
+auto find(std::vector<SavedSkin>& skins, const std::string& id) { return std::ranges::find(skins, id, &SavedSkin::id); }
+
+// Anything that `edit` throws leaves the library as it was.
+template <class Edit>
+auto change_skins(const Launcher& launcher, const std::string& account_id, Edit edit) {
+    return change_record<SkinLibrary>(launcher.paths.skins_index(),
+                                      [&](SkinLibrary& library) { return edit(library.account(account_id)); });
+}
+
+// The wanted name, with a number if one of `taken` has it.
+std::string unique_name(std::span<const SavedSkin> taken, std::string_view wanted, std::string_view except_id = {}) {
+    std::string base(base::trim(wanted));
+    if (base.empty()) base = "Skin";
+    const auto is_taken = [&](const std::string& name) {
+        return std::ranges::any_of(taken, [&](const SavedSkin& skin) {
+            return skin.id != except_id && base::ascii_lower(skin.name) == base::ascii_lower(name);
+        });
+    };
+    std::string name = base;
+    for (int number = 2; is_taken(name); ++number) name = base + ' ' + std::to_string(number);
+    return name;
+}
+
+// Mends names that are empty or given twice and a selection of what is gone. Answers whether there was anything.
+bool tidy(AccountSkins& account) {
+    bool changed = false;
+    for (std::size_t i = 0; i < account.skins.size(); ++i) {
+        std::string& name = account.skins[i].name;
+        const std::string settled = unique_name(std::span(account.skins).first(i), name);
+        if (name == settled) continue;
+        name = settled;
+        changed = true;
+    }
+    if (account.selected && find(account.skins, *account.selected) == account.skins.end()) {
+        account.selected.reset();
+        changed = true;
+    }
+    return changed;
+}
+
+// A new image; whoever does not record it removes it again.
+class NewImage {
+public:
+    NewImage(const Paths& paths, const std::string& png) : path_(paths.skins_dir() / (id + ".png")) {
+        with_io_errors([&] {
+            base::create_folders(paths.skins_dir());
+            base::replace_file(path_, png);
+        });
+    }
+    ~NewImage() {
+        std::error_code ignored;
+        if (!kept_) fs::remove(path_, ignored);
+    }
+    NewImage(const NewImage&) = delete;
+
+    std::string path() const { return path_.string(); }
+    void keep() { kept_ = true; }
+
+    const std::string id = base::random_uuid();
+
+private:
+    fs::path path_;
+    bool kept_ = false;
+};
+
+void remove_image(const std::string& file) {
+    std::error_code ignored;
+    fs::remove(file, ignored);
+}
+
+struct Found {
+    SavedSkin skin;
+    std::string png;
+};
+
+Found read_skin(const Launcher& launcher, const std::string& account_id, const std::string& skin_id) {
+    auto library = load_record<SkinLibrary>(launcher.paths.skins_index());
+    std::vector<SavedSkin>& skins = library.accounts[account_id].skins;
+    const auto found = find(skins, skin_id);
+    if (found == skins.end()) throw SkinNotFound();
+    return {*found, with_io_errors([&] { return base::read_file(found->file); })};
+}
+
+void select(const Launcher& launcher, const std::string& account_id, const std::string& skin_id) {
+    change_skins(launcher, account_id, [&](AccountSkins& account) { account.selected = skin_id; });
+}
+
+void import_current_skin(Launcher& launcher, const std::string& account_id) {
+    const SkinProfile profile = launcher.accounts.with_token(account_id, get_profile);
+    if (!profile.skin_url) return;
+    const auto cape = std::ranges::find(profile.capes, true, &Cape::active);
+    const SkinChoice choice{.name = "Current skin",
+                            .model = profile.model,
+                            .cape_id = cape == profile.capes.end() ? std::nullopt : std::optional(cape->id)};
+    const SavedSkin skin = create_preset(launcher, account_id, choice, download_texture(*profile.skin_url));
+    select(launcher, account_id, skin.id);
+}
+
+}  // namespace
+
+json::Fields SavedSkin::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&SavedSkin::id>("id"),           json::required<&SavedSkin::name>("name"),
+        json::required<&SavedSkin::file>("file"),       json::required<&SavedSkin::model>("model"),
+        json::optional<&SavedSkin::cape_id>("cape_id"),
+    };
+    return {"SavedSkin", fields};
+}
+
+json::Fields AccountSkins::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::optional<&AccountSkins::skins>("skins"),
+        json::optional<&AccountSkins::selected>("selected"),
+    };
+    return {"AccountSkins", fields};
+}
+
+json::Fields SkinLibrary::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::optional<&SkinLibrary::accounts>("accounts"),
+        json::optional<&SkinLibrary::skins>("skins"),
+    };
+    return {"SkinLibrary", fields};
+}
+
+AccountSkins& SkinLibrary::account(const std::string& id) {
+    AccountSkins& account = accounts[id];
+    std::ranges::move(skins, std::back_inserter(account.skins));
+    skins.clear();
+    return account;
+}
+
+AccountSkins list_skins(const Launcher& launcher, const std::string& account_id) {
+    auto library = load_record<SkinLibrary>(launcher.paths.skins_index());
+    const bool older_form = !library.skins.empty();
+    AccountSkins& account = library.account(account_id);
+    if (!tidy(account) && !older_form) return account;
+    try {
+        return change_skins(launcher, account_id, [](AccountSkins& now) {
+            tidy(now);
+            return now;
+        });
+    } catch (const IoError&) { return account; }  // it is tidied again the next time
+}
+
+SavedSkin create_preset(const Launcher& launcher, const std::string& account_id, const SkinChoice& choice,
+                        const std::string& png) {
+    NewImage image(launcher.paths, png);
+    SavedSkin skin{image.id, "", image.path(), model_named(choice.model), choice.cape_id};
+    change_skins(launcher, account_id, [&](AccountSkins& account) {
+        skin.name = unique_name(account.skins, choice.name);
+        account.skins.insert(account.skins.begin(), skin);
+    });
+    image.keep();
+    return skin;
+}
+
+SavedSkin update_preset(const Launcher& launcher, const std::string& account_id, const std::string& skin_id,
+                        const SkinChoice& choice, const std::optional<std::string>& png) {
+    std::optional<NewImage> image;
+    if (png) image.emplace(launcher.paths, *png);
+    std::string old_file;
+    const SavedSkin changed = change_skins(launcher, account_id, [&](AccountSkins& account) {
+        const auto skin = find(account.skins, skin_id);
+        if (skin == account.skins.end()) throw SkinNotFound();
+        skin->name = unique_name(account.skins, choice.name, skin_id);
+        skin->model = model_named(choice.model);
+        skin->cape_id = choice.cape_id;
+        if (image) old_file = std::exchange(skin->file, image->path());
+        return *skin;
+    });
+    if (image) {
+        image->keep();
+        remove_image(old_file);
+    }
+    return changed;
+}
+
+SavedSkin duplicate_skin(const Launcher& launcher, const std::string& account_id, const std::string& skin_id,
+                         const std::string& name) {
+    const auto [skin, png] = read_skin(launcher, account_id, skin_id);
+    return create_preset(launcher, account_id, {name, skin.model, skin.cape_id}, png);
+}
+
+void delete_skin(const Launcher& launcher, const std::string& account_id, const std::string& skin_id) {
+    const auto file = change_skins(launcher, account_id, [&](AccountSkins& account) -> std::optional<std::string> {
+        if (account.selected == skin_id) throw ModpackError("Can't delete the selected skin — apply another first");
+        const auto skin = find(account.skins, skin_id);
+        if (skin == account.skins.end()) return std::nullopt;
+        std::string image = skin->file;
+        std::erase_if(account.skins, [&](const SavedSkin& one) { return one.id == skin_id; });
+        return image;
+    });
+    if (file) remove_image(*file);
+}
+
+void apply_saved_skin(Launcher& launcher, const std::string& account_id, const std::string& skin_id) {
+    const auto found = read_skin(launcher, account_id, skin_id);
+    launcher.accounts.with_token(account_id, [&](const std::string& token) {
+        upload_skin(token, found.png, found.skin.model);
+        set_cape(token, found.skin.cape_id);
+    });
+    select(launcher, account_id, skin_id);
+}
+
+AccountSkins seed_current_skin(Launcher& launcher, const std::string& account_id) {
+    const base::Turn turn("first skin of " + account_id, {});  // a second call finds what the first one imports
+    auto library = load_record<SkinLibrary>(launcher.paths.skins_index());
+    if (library.accounts[account_id].skins.empty()) {
+        try {
+            import_current_skin(launcher, account_id);
+        } catch (const CoreError&) {}  // nobody asked for it; the next look at the skins tries again
+    }
+    return list_skins(launcher, account_id);
+}
+
+}  // namespace Vornick_core::skins

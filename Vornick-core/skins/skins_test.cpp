@@ -1,0 +1,245 @@
+// The skins of a player, against the stand-in for the Minecraft services.
+#include "Vornick-core/error.h"
+#include "Vornick-core/skins/library.h"
+#include "Vornick-core/skins/profile.h"
+#include "base/file.h"
+#include "base/services.h"
+#include "testing/sign_in_services.h"
+
+#include <doctest/doctest.h>
+
+#include <atomic>
+#include <latch>
+#include <thread>
+
+using namespace Vornick_core;
+using namespace Vornick_core::skins;
+
+namespace {
+
+const std::string player = "853c80ef-3c37-49fd-aa49-938b674adae6";
+const std::string cape = testing::Player().cape;
+const std::string profile = "/mc-services/minecraft/profile";
+const std::string token_path = "/ms-login/consumers/oauth2/v2.0/token";
+const std::string png = "\x89PNG one", other_png = "\x89PNG two";
+
+struct Player {
+    base::PrivateFolder folder{fs::temp_directory_path()};
+    Launcher launcher{folder.path()};
+    testing::StandIn server;
+
+    // Signed in with a token that has expired.
+    Player() {
+        testing::serve_sign_in(server);
+        base::use_services(server.services());
+        launcher.accounts.add_microsoft({"stand-in", "refresh-0", "expired", player, "PlayerOne", ""});
+    }
+
+    SkinProfile worn() { return launcher.accounts.with_token(player, get_profile); }
+    std::string texture() const { return download_texture(server.url("/textures/skin")); }
+    SavedSkin save(const std::string& name) { return create_preset(launcher, player, {name, "classic", {}}, png); }
+    std::string names() const {
+        std::string all;
+        for (const SavedSkin& skin : list_skins(launcher, player).skins) all += skin.name + "|";
+        return all;
+    }
+    std::size_t images() const {
+        std::size_t count = 0;
+        for (const auto& file : fs::directory_iterator(launcher.paths.skins_dir()))
+            count += file.path().extension() == ".png";
+        return count;
+    }
+    std::size_t renewals() const { return server.requests(token_path).size(); }
+};
+
+template <class Action>
+std::string failure(Action action) {
+    try {
+        action();
+        return "none";
+    } catch (const CoreError& error) { return error.what(); }
+}
+
+}  // namespace
+
+TEST_CASE("a saved skin is worn with its arms and its cape, also when the token expires on the way") {
+    Player f;
+    const SavedSkin slim = create_preset(f.launcher, player, {"Slim", "slim", cape}, png);
+    const SavedSkin wide = create_preset(f.launcher, player, {"Wide", "classic", {}}, other_png);
+
+    apply_saved_skin(f.launcher, player, slim.id);
+    CHECK(f.renewals() == 1);
+    CHECK(f.texture() == png);
+    SkinProfile worn = f.worn();
+    CHECK(worn.model == "slim");
+    CHECK(worn.capes.at(0).active);
+    CHECK(list_skins(f.launcher, player).selected == slim.id);
+
+    // Between the skin and its cape.
+    std::atomic<int> hidden = 0;
+    f.server.answer(profile + "/capes/active", [&](const testing::Request& request) -> testing::Reply {
+        CHECK(request.method == "DELETE");
+        return {.status = ++hidden == 1 ? 403 : 200};
+    });
+    apply_saved_skin(f.launcher, player, wide.id);
+    CHECK(hidden == 2);
+    CHECK(f.renewals() == 2);
+    CHECK(f.texture() == other_png);
+    CHECK(f.worn().model == "classic");
+
+    // What is refused changes nothing here.
+    f.server.serve(profile + "/skins", {.status = 429});
+    CHECK(failure([&] { apply_saved_skin(f.launcher, player, slim.id); }) ==
+          "remote request failed: minecraft services -> 429 Too Many Requests");
+    CHECK(list_skins(f.launcher, player).selected == wide.id);
+    CHECK(f.renewals() == 2);
+}
+
+TEST_CASE("threads that are refused with the same token renew it once") {
+    Player f;
+    constexpr int count = 8;
+    std::latch all(count);
+    std::atomic<int> refused = 0;
+    {
+        std::vector<std::jthread> threads;
+        for (int i = 0; i < count; ++i)
+            threads.emplace_back([&] {
+                f.launcher.accounts.with_token(player, [&, first = true](const std::string& token) mutable {
+                    if (std::exchange(first, false)) all.arrive_and_wait();
+                    try {
+                        const std::string name = get_profile(token).name;
+                        CHECK(name == "PlayerOne");
+                    } catch (const SessionExpired&) {
+                        ++refused;
+                        throw;
+                    }
+                });
+            });
+    }
+    CHECK(refused == count);
+    CHECK(f.renewals() == 1);
+}
+
+TEST_CASE("why there is no token") {
+    Player f;
+    const auto ask = [&](const std::string& id) {
+        return failure([&] { f.launcher.accounts.with_token(id, get_profile); });
+    };
+    const std::string offline = *f.launcher.accounts.add_offline("Notch").selected;
+    CHECK(ask("nobody") == "authentication failed: account not found");
+    CHECK(ask(offline) == "authentication failed: Skins require a Microsoft account");
+    CHECK(f.server.requests().empty());
+
+    f.server.serve(profile, {.status = 401});
+    CHECK(ask(player) == "authentication failed: session expired, sign in again (OutdatedToken)");
+    f.server.serve(token_path, {.status = 500});
+    CHECK(ask(player) == "authentication failed: session expired, sign in again (InvalidStatus(500))");
+    fs::remove(f.launcher.paths.msa_db_file());
+    CHECK(ask(player) == "authentication failed: Sign in again");
+}
+
+TEST_CASE("which skin and capes a profile shows") {
+    Player f;
+    const struct {
+        const char* reply;
+        const char* shown;
+    } cases[] = {
+        {"{}", R"({"id":"","name":"","skin_url":null,"model":"classic","capes":[]})"},
+        {R"({"id":"i","name":"n","more":1,"skins":[{"state":"INACTIVE","url":"http://a/1","variant":"Slim"},
+             {"state":"active","url":"http://a/2"}]})",
+         R"({"id":"i","name":"n","skin_url":"https://a/1","model":"slim","capes":[]})"},
+        {R"({"skins":[{"url":"a"},{"state":"ACTIVE","url":"HTTP://b","variant":"SLIMMER"},{"state":"ACTIVE"}]})",
+         R"({"id":"","name":"","skin_url":"HTTP://b","model":"classic","capes":[]})"},
+        {R"({"skins":[{"state":"ACTIVE","variant":"SLIM"}],"capes":[{"id":"x","state":"ACTIVE","url":"http://c"},
+             {"id":"y","alias":"Y"}]})",
+         R"({"id":"","name":"","skin_url":null,"model":"slim","capes":[)"
+         R"({"id":"x","name":"x","url":"https://c","active":true},{"id":"y","name":"Y","url":"","active":false}]})"},
+    };
+    for (const auto& c : cases) {
+        CAPTURE(c.reply);
+        f.server.serve(profile, {.body = c.reply});
+        CHECK(json::to_text(f.worn()) == c.shown);
+    }
+    for (const char* damaged : {R"({"capes":[{"alias":"no id"}]})", R"({"skins":null})", "<html>"}) {
+        CAPTURE(damaged);
+        f.server.serve(profile, {.body = damaged});
+        CHECK(failure([&] { f.worn(); }).starts_with("remote request failed: decode profile: "));
+    }
+    CHECK(failure([&] { download_texture(f.server.url("/none")); }) ==
+          "remote request failed: texture -> 404 Not Found");
+}
+
+TEST_CASE("the library keeps names apart and images in step with its entries") {
+    Player f;
+    CHECK(f.names().empty());
+    CHECK(!fs::exists(f.launcher.paths.skins_dir()));
+
+    const SavedSkin first = f.save("  ");
+    const SavedSkin second = f.save(" skin ");
+    CHECK(f.names() == "skin 2|Skin|");
+    CHECK(duplicate_skin(f.launcher, player, first.id, "SKIN").name == "SKIN 3");
+
+    SavedSkin changed = update_preset(f.launcher, player, second.id, {"skin 2", "SLIM", cape}, other_png);
+    CHECK(changed.name == "skin 2");
+    CHECK(changed.model == "classic");
+    CHECK(changed.cape_id == cape);
+    CHECK(base::read_file(changed.file) == other_png);
+    changed = update_preset(f.launcher, player, second.id, {"sKin", "slim", {}}, {});
+    CHECK(changed.name == "sKin 2");
+    CHECK(!changed.cape_id);
+    CHECK(base::read_file(changed.file) == other_png);
+    CHECK(f.images() == 3);
+
+    apply_saved_skin(f.launcher, player, first.id);
+    CHECK(failure([&] { delete_skin(f.launcher, player, first.id); }) ==
+          "modpack error: Can't delete the selected skin — apply another first");
+    CHECK(failure([&] { update_preset(f.launcher, player, "gone", {}, png); }) == "modpack error: Skin not found");
+    CHECK(failure([&] { duplicate_skin(f.launcher, "nobody", first.id, ""); }) == "modpack error: Skin not found");
+    delete_skin(f.launcher, player, second.id);
+    delete_skin(f.launcher, player, second.id);
+    CHECK(f.names() == "SKIN 3|Skin|");
+    CHECK(f.images() == 2);
+
+    fs::remove(first.file);
+    CHECK(failure([&] { apply_saved_skin(f.launcher, player, first.id); }) ==
+          "i/o error on " + first.file + ": No such file or directory");
+}
+
+TEST_CASE("a library of an older form is taken over, and a damaged one is set aside by the first change") {
+    Player f;
+    const fs::path file = f.launcher.paths.skins_index();
+    const auto skin = [](const std::string& id, const std::string& name) {
+        return R"({"id":")" + id + R"(","name":")" + name + R"(","file":"/f","model":"slim"})";
+    };
+    base::create_folders(file.parent_path());
+    base::replace_file(file, R"({"skins":[)" + skin("a", "Cape") + "," + skin("b", "cape") + "," + skin("c", " ") +
+                                 R"(],"accounts":{")" + player + R"(":{"selected":"gone"}}})");
+    CHECK(f.names() == "Cape|cape 2|Skin|");
+    const std::string tidied = base::read_file(file);
+    CHECK(tidied.ends_with("\"skins\": []\n}"));
+    CHECK(tidied.find("\"selected\": null") != std::string::npos);
+
+    base::replace_file(file, "{\"accounts\":");
+    CHECK(f.names().empty());
+    CHECK(base::read_file(file) == "{\"accounts\":");
+    f.save("New");
+    CHECK(f.names() == "New|");
+    CHECK(base::read_file(file.string() + ".damaged") == "{\"accounts\":");
+}
+
+TEST_CASE("an empty library begins with the worn skin, once") {
+    Player f;
+    f.launcher.accounts.with_token(player, [](const std::string& token) { set_cape(token, cape); });
+    {
+        std::jthread one([&] { seed_current_skin(f.launcher, player); });
+        std::jthread two([&] { seed_current_skin(f.launcher, player); });
+    }
+    const AccountSkins seeded = seed_current_skin(f.launcher, player);
+    REQUIRE(seeded.skins.size() == 1);
+    CHECK(seeded.skins[0].name == "Current skin");
+    CHECK(seeded.skins[0].cape_id == cape);
+    CHECK(seeded.selected == seeded.skins[0].id);
+    CHECK(base::read_file(seeded.skins[0].file) == f.texture());
+
+    CHECK(seed_current_skin(f.launcher, *f.launcher.accounts.add_offline("Notch").selected).skins.empty());
+}

@@ -1,0 +1,154 @@
+import { ImageUp, Shirt } from 'lucide-react'
+import { useState, type ReactNode } from 'react'
+import { useTranslate } from '../../i18n/TranslationScope'
+import type { SavedSkin, SkinProfile } from '../../native/records'
+import { call, errorText } from '../../native/transport'
+import { showError } from '../../state/ui'
+import { Button } from '../../ui/Button'
+import { Dialog } from '../../ui/Dialog'
+import { FormField } from '../../ui/fields'
+import { SegmentedControl } from '../../ui/SegmentedControl'
+import { CapeThumbnail } from './CapeThumbnail'
+import { chooseFiles } from './chooseFiles'
+import { isTaken, seedsOf, type Model, type Seed } from './skin'
+import { SkinViewer3D } from './SkinViewer3D'
+
+interface Props {
+  accountId: string
+  /** The saved skin that is edited, else a new one comes of the seed. */
+  editedId: string | null
+  seed: Seed
+  skins: readonly SavedSkin[]
+  capes: SkinProfile['capes']
+  /** Whether it is the skin that the player wears, which saving puts on again. */
+  worn: boolean
+  /** Puts the saved skin on. */
+  onWear: (skin: SavedSkin) => Promise<void>
+  onSaved: () => void
+  onClose: () => void
+}
+
+export function SkinPresetEditor({ accountId, editedId, seed, skins, capes, worn, onWear, onSaved, onClose }: Props) {
+  const t = useTranslate()
+  const [name, setName] = useState(seed.name)
+  const [model, setModel] = useState(seed.model)
+  const [capeId, setCapeId] = useState(seed.capeId)
+  const [replaced, setReplaced] = useState<Seed | null>(null)
+  const shownName = name.trim()
+  const taken = isTaken(shownName, skins, editedId ?? undefined)
+  const texture = (replaced ?? seed).texture
+
+  const save = async () => {
+    const data = texture && 'data' in texture ? texture.data : null
+    const choice = { accountId, name: shownName, model, capeId }
+    try {
+      const skin = editedId
+        ? await call('update_preset', { ...choice, skinId: editedId, data })
+        : await call('create_preset', { ...choice, data, url: texture && 'url' in texture ? texture.url : null })
+      if (worn) await onWear(skin)
+      onSaved()
+    } catch (error) {
+      showError(errorText(error))
+    }
+  }
+  const replace = async () => {
+    const [chosen] = await seedsOf(await chooseFiles(false))
+    if (chosen) setReplaced(chosen)
+  }
+  return (
+    <Dialog
+      title={t(editedId ? 'skin.editSkin' : 'skin.newSkin')}
+      icon={<Shirt />}
+      width={760}
+      onClose={onClose}
+      className="flex gap-6 p-5"
+      footer={close => (
+        <>
+          <p className="mr-auto text-xs text-muted">{t(worn ? 'skin.selectedHint' : 'skin.presetHint')}</p>
+          <Button onClick={close}>{t('common.cancel')}</Button>
+          <Button variant="primary" disabled={shownName === '' || taken} onClick={save}>
+            {t(worn ? 'skin.saveApply' : 'common.save')}
+          </Button>
+        </>
+      )}
+    >
+      <div className="flex w-[230px] shrink-0 flex-col items-center rounded-card border border-edge bg-ink-950 py-3">
+        <SkinViewer3D
+          skin={(replaced ?? seed).preview}
+          cape={capes.find(cape => cape.id === capeId)?.url ?? null}
+          model={model}
+          width={210}
+          height={300}
+        />
+        <p className="text-2xs text-muted">{t('skin.dragToRotate')}</p>
+      </div>
+      <div className="flex min-w-0 flex-1 flex-col gap-4">
+        <FormField label={t('instanceSettings.details.name')}>
+          <input
+            value={name}
+            onChange={event => setName(event.target.value)}
+            placeholder={t('skin.namePlaceholder')}
+            aria-label={t('instanceSettings.details.name')}
+            aria-invalid={taken}
+            spellCheck={false}
+            className={`field w-full ${taken ? 'border-danger!' : ''}`}
+          />
+          {taken && (
+            <p role="alert" className="mt-1.5 text-xs text-danger">
+              {t('skin.nameUsed')}
+            </p>
+          )}
+        </FormField>
+        <FormField label={t('skin.texture')}>
+          <div>
+            <Button icon={<ImageUp />} onClick={() => void replace()}>
+              {t('skin.replaceTexture')}
+            </Button>
+          </div>
+        </FormField>
+        <FormField label={t('skin.armStyle')}>
+          <div>
+            <SegmentedControl<Model>
+              value={model}
+              onChange={setModel}
+              options={[
+                { id: 'classic', label: t('skin.wide') },
+                { id: 'slim', label: t('skin.slim') },
+              ]}
+            />
+          </div>
+        </FormField>
+        <FormField label={t('skin.cape')}>
+          {capes.length === 0 ? (
+            <p className="text-muted">{t('skin.noCapes')}</p>
+          ) : (
+            <div role="radiogroup" aria-label={t('skin.cape')} className="flex flex-wrap gap-2">
+              <CapeTile title={t('skin.none')} chosen={!capes.some(cape => cape.id === capeId)} onChoose={() => setCapeId(null)}>
+                <span className="text-xs text-muted">{t('skin.none')}</span>
+              </CapeTile>
+              {capes.map(cape => (
+                <CapeTile key={cape.id} title={cape.name} chosen={cape.id === capeId} onChoose={() => setCapeId(cape.id)}>
+                  <CapeThumbnail url={cape.url} />
+                </CapeTile>
+              ))}
+            </div>
+          )}
+        </FormField>
+      </div>
+    </Dialog>
+  )
+}
+
+const CapeTile = ({ title, chosen, onChoose, children }: { title: string; chosen: boolean; onChoose: () => void; children: ReactNode }) => (
+  <button
+    type="button"
+    role="radio"
+    aria-checked={chosen}
+    aria-label={title}
+    title={title}
+    onClick={onChoose}
+    className="pressable grid h-24 w-16 place-items-center rounded-control border border-edge bg-control transition-colors hover:bg-ink-700 aria-checked:border-ambrel-500 aria-checked:ring-1 aria-checked:ring-ambrel-500"
+  >
+    {children}
+  </button>
+)

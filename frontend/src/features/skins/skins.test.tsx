@@ -1,0 +1,77 @@
+import { act } from 'react'
+import { expect, test, vi } from 'vitest'
+import { stubNative } from '../../../dev/stubNative'
+import { control, enter, press, showPage } from '../../../dev/testPage'
+import type { SavedSkin } from '../../native/records'
+import { copyName, freeName } from './skin'
+import { SkinsView } from './SkinsView'
+
+vi.mock('skinview3d', () => ({})) // as on a machine without 3D
+vi.stubGlobal('fetch', async () => Response.json({ sections: [] }))
+
+const skin = (id: string, name: string): SavedSkin => ({ id, name, file: `/s/${id}.png`, model: 'classic', cape_id: null })
+
+test('names of new skins and copies', () => {
+  const named = (...names: string[]) => names.map(name => skin(name, name))
+  expect(freeName('Alex', named('Zuri'))).toBe('Alex')
+  expect(freeName('Alex', named('ALEX', 'alex (2)'))).toBe('Alex (3)')
+  expect(copyName('Steve', named('Steve'))).toBe('Steve (1)')
+  expect(copyName('Zuri (4)', named('Zuri (4)', 'zuri (1)'))).toBe('Zuri (2)')
+  expect(copyName('(7)', named('(7)'))).toBe('(7) (1)')
+})
+
+async function show(skins: SavedSkin[], selected: string | null) {
+  const native = stubNative({
+    seed_current_skin: () => ({ skins, selected }),
+    skin_profile: () => ({ id: '', name: 'PlayerOne', skin_url: null, model: 'classic', capes: [] }),
+    create_preset: ({ name }) => skin('new', name),
+    update_preset: ({ skinId, name }) => skin(skinId, name),
+    apply_saved_skin: () => null,
+  })
+  const worn = vi.fn()
+  const account = { id: `${Math.random()}`, username: 'PlayerOne', session: 'microsoft' as const }
+  await showPage(<SkinsView account={account} onSignIn={() => {}} onWorn={worn} />)
+  return { native, worn }
+}
+
+const nameField = () => (document.querySelector('[role=dialog] input') as HTMLInputElement | null)?.value
+const editorShows = (name: string | undefined) =>
+  vi.waitFor(async () => {
+    await act(async () => {})
+    expect(nameField()).toBe(name)
+  })
+
+test('each dropped picture gets its turn in the editor, other files do not', async () => {
+  const { native } = await show([skin('a', 'Alex')], null)
+  const names = ['notes.txt', 'alex.png', 'photo.jpeg', 'cool.skin.PNG', 'last.png']
+  const drop = new Event('drop', { bubbles: true, cancelable: true })
+  Object.assign(drop, { dataTransfer: { files: names.map(name => new File(['x'], name)), types: ['Files'] } })
+  await act(async () => void document.querySelector('[data-dropping]')!.dispatchEvent(drop))
+  await editorShows('alex')
+  expect((control('Save') as HTMLButtonElement).disabled).toBe(true)
+  expect(document.body.textContent).toContain('That name is already used')
+  await enter('Name', ' Alex 2 ')
+  await press('Save')
+  expect(native.calls('create_preset')).toMatchObject([{ name: 'Alex 2', model: 'classic', data: new Uint8Array([120]), url: null }])
+
+  await editorShows('cool.skin')
+  await press('Cancel')
+  await editorShows('last')
+  await press('Cancel')
+  await editorShows(undefined)
+})
+
+test('the worn skin is put on again when it is saved, another one is not', async () => {
+  const { native, worn } = await show([skin('a', 'Alex'), skin('b', 'Kai')], 'a')
+  await press('Kai')
+  await press('Save')
+  expect(native.calls('apply_saved_skin')).toEqual([])
+  await editorShows(undefined)
+
+  await press('Alex')
+  await press('Slim')
+  await press('Save & Apply')
+  expect(native.calls('update_preset').at(-1)).toMatchObject({ skinId: 'a', name: 'Alex', model: 'slim', data: null })
+  expect(native.calls('apply_saved_skin')).toMatchObject([{ skinId: 'a' }])
+  expect(worn.mock.lastCall![0]).toMatch(/^\/local\/s\/a\.png\?v=\d+$/)
+})

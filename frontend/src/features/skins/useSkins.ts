@@ -1,0 +1,72 @@
+import { useTranslate } from '../../i18n/TranslationScope'
+import { fileSrc } from '../../native/files'
+import type { SavedSkin } from '../../native/records'
+import { call, errorText } from '../../native/transport'
+import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
+import { useNative } from '../../state/useNative'
+import { copyName, modelOf } from './skin'
+
+export interface SkinAccount {
+  id: string
+  username: string
+  /** Without a Microsoft session skins can be kept, but not worn. */
+  session: 'microsoft' | 'expired' | 'offline'
+}
+
+const report = (error: unknown) => showError(errorText(error))
+
+/** An account's skins and capes, what it wears now, and what can be done with them. */
+export function useSkins({ id: accountId, username, session }: SkinAccount, onWorn: (texture: string) => void) {
+  const t = useTranslate()
+  const library = useNative(`skins:${accountId}`, () => call('seed_current_skin', { accountId }))
+  const profile = useNative(session === 'offline' ? null : `skin-profile:${accountId}`, () => call('skin_profile', { accountId }))
+  const skins = library.value?.skins ?? []
+  const worn = skins.find(skin => skin.id === library.value?.selected)
+  const capes = profile.value?.capes ?? []
+  const capeUrl = (id: string | null) => capes.find(cape => cape.id === id)?.url ?? null
+  const name = profile.value?.name || username || 'Player'
+  const refresh = () => Promise.all([library.reload(), profile.reload()])
+
+  const wear = async (skin: SavedSkin) => {
+    await call('apply_saved_skin', { accountId, skinId: skin.id })
+    onWorn(`${fileSrc(skin.file)}?v=${Date.now()}`)
+  }
+  return {
+    skins,
+    worn,
+    capes,
+    capeUrl,
+    name,
+    loading: library.value === undefined && library.loading,
+    /** The address of the texture that the player wears, as the services know it. */
+    profileSkin: profile.value?.skin_url ?? null,
+    shownSkin: worn ? fileSrc(worn.file) : (profile.value?.skin_url ?? null),
+    shownModel: modelOf((worn ?? profile.value)?.model),
+    shownCape: worn ? worn.cape_id : (capes.find(cape => cape.active)?.id ?? null),
+    refresh,
+    wear,
+    apply: async (skin: SavedSkin) => {
+      try {
+        await wear(skin)
+        pushToast(t('skin.appliedSkin'), 'success')
+        await refresh()
+      } catch (error) {
+        report(error)
+      }
+    },
+    duplicate: (skin: SavedSkin) =>
+      call('duplicate_skin', { accountId, skinId: skin.id, name: copyName(skin.name, skins) }).then(refresh, report),
+    remove: (skin: SavedSkin) => call('delete_skin', { accountId, skinId: skin.id }).then(refresh, report),
+    download: async () => {
+      const source = worn?.file ?? profile.value?.skin_url
+      if (!source) return
+      try {
+        await call('export_skin', { source, name: worn?.name ?? `${name}-skin` })
+        pushToast(t('skin.savedToDownloads'), 'success')
+      } catch (error) {
+        report(error)
+      }
+    },
+  }
+}

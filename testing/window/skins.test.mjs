@@ -1,0 +1,84 @@
+// Skins and capes in the real window, against the stand-in for the Minecraft services.
+import assert from 'node:assert/strict'
+import fs from 'node:fs'
+import path from 'node:path'
+import { test } from 'node:test'
+import { fileURLToPath } from 'node:url'
+import { dropFiles, startLauncher, startServices, until } from './launcher.mjs'
+
+const skin = (name) => fs.readFileSync(fileURLToPath(new URL(`../../frontend/public/skins/${name}.png`, import.meta.url)))
+
+async function signIn(app) {
+  await app.call('start_microsoft_login')
+  return until('the account', async () => (await app.call('get_accounts')).selected)
+}
+
+/** In the page: whether the large preview shows a player. */
+const previewShows = () => {
+  const copy = document.createElement('canvas').getContext('2d')
+  return new Promise((done) =>
+    requestAnimationFrame(() => {
+      const canvas = document.querySelector('aside canvas')
+      if (canvas.getContext('webgl2').isContextLost()) return done(false)
+      copy.drawImage(canvas, 0, 0)
+      done(copy.getImageData(0, 0, 200, 150).data.some((value) => value > 0))
+    }),
+  )
+}
+
+test('a dropped skin is saved with slim arms and a cape, and worn', async (t) => {
+  const app = await startLauncher(t, { services: await startServices(t), manager: true })
+  const accountId = await signIn(app)
+  await app.click('nav button', 'Skins')
+  await app.waitFor('main', 'Current skin')
+
+  const file = path.join(app.home, 'Winter.coat.png')
+  fs.writeFileSync(file, skin('alex'))
+  await dropFiles(app, [file])
+  await app.waitFor('[role=dialog]', 'New skin')
+  assert.equal(await app.inPage(() => document.querySelector('[role=dialog] input').value), 'Winter.coat')
+  await app.use('Slim')
+  await app.click('[role=dialog] [aria-label=Traveller]')
+  await new Promise((done) => setTimeout(done, 1500))
+  await app.screenshot('skin-editor.png')
+  await app.click('[role=dialog] footer button', 'Save')
+  await app.waitFor('[role=status] p', 'Saved preset')
+
+  await app.inPage(() => document.querySelector('main [aria-label="Winter.coat"]').focus()) // shows the card's buttons
+  await app.use('Apply')
+  await app.waitFor('[role=status] p', 'Applied skin')
+  const { model, capes } = await app.call('skin_profile', { accountId })
+  assert.deepEqual([model, capes[0].active], ['slim', true])
+  const { skins, selected } = await app.call('list_skins', { accountId })
+  assert.deepEqual(skins.map((one) => [one.name, one.id === selected]), [['Winter.coat', true], ['Current skin', false]])
+  assert.deepEqual(fs.readFileSync(skins[0].file), skin('alex'))
+  await until('all skins', () => app.inPage(() => !document.querySelector('main [data-scrolls] .animate-spin')))
+  await until('the player', () => app.inPage(previewShows))
+  await app.screenshot('skins.png')
+})
+
+test('sixty skins share one viewer, and the large preview survives them', async (t) => {
+  const app = await startLauncher(t, { services: await startServices(t) })
+  const accountId = await signIn(app)
+  const data = [...skin('noor')]
+  for (let i = 0; i < 60; i++) await app.call('create_preset', { accountId, name: `Skin ${i}`, model: 'classic', data })
+  await app.inPage(() => {
+    window.contexts = 0
+    const getContext = HTMLCanvasElement.prototype.getContext
+    HTMLCanvasElement.prototype.getContext = function (kind, ...more) {
+      if (kind.startsWith('webgl') && !this.counted) window.contexts += this.counted = 1
+      return getContext.call(this, kind, ...more)
+    }
+  })
+  await app.click('nav button', 'Skins')
+  await app.waitFor('main', 'Skin 59')
+  const drawAll = (list = document.querySelector('main [data-scrolls]')) => {
+    list.scrollBy(0, 300) // they are drawn as one comes near
+    return !list.querySelector('.animate-spin')
+  }
+  await until('all skins', () => app.inPage(drawAll))
+  assert.equal(await app.inPage(() => document.querySelectorAll('[aria-label^="Skin "] img').length), 120)
+  assert.ok((await app.inPage(() => window.contexts)) <= 4)
+  await until('the player', () => app.inPage(previewShows))
+  await app.screenshot('skins-many.png')
+})
