@@ -1,0 +1,107 @@
+import { act } from 'react'
+import { expect, test, vi } from 'vitest'
+import { instance } from '../../../dev/fixtures'
+import { deferred, stubNative } from '../../../dev/stubNative'
+import { control, press, showPage } from '../../../dev/testPage'
+import type { InstalledMod, ModInfo } from '../../native/records'
+import { ContentView, type ContentViewProps } from './ContentView'
+
+const mod = (name: string, fields: Partial<InstalledMod> = {}): InstalledMod => ({
+  name,
+  filename: `${name}.jar`,
+  path: `mods/${name}.jar`,
+  side: 'client',
+  category: 'mods',
+  enabled: true,
+  managed: false,
+  source: 'modrinth',
+  project_id: name,
+  version_id: '1',
+  version: null,
+  title: null,
+  description: null,
+  icon_url: null,
+  ...fields,
+})
+const info = (title: string): ModInfo => ({ title, description: null, icon_url: null, version: '1.0' })
+
+// The test's document has no layout, and rows are drawn where there is room for them.
+for (const side of ['offsetHeight', 'clientHeight'])
+  Object.defineProperty(HTMLElement.prototype, side, { configurable: true, get: () => 400 })
+
+const onError = vi.fn()
+const view = (id: string, props: Partial<ContentViewProps> = {}) => (
+  <ContentView instance={instance({ id, name: id })} busy={false} onSetLocked={async () => {}} onError={onError} {...props} />
+)
+const rows = () => [...document.querySelectorAll('[role=row] .font-medium.text-fg')].map(row => row.textContent)
+const settle = () => act(() => new Promise(done => setTimeout(done, 40)))
+
+test('an answer for another instance never shows', async () => {
+  const late = deferred<InstalledMod[]>()
+  const lateInfo = deferred<ModInfo>()
+  stubNative({
+    list_mods: ({ instanceId }) => (instanceId === 'first' ? late.promise : [mod('second')]),
+    mod_info: ({ instanceId }) => (instanceId === 'first' ? lateInfo.promise : info('Second')),
+  })
+  const show = await showPage(view('first'))
+  await show(view('second'))
+  late.resolve([mod('first')])
+  lateInfo.resolve(info('First'))
+  await settle()
+  expect(rows()).toEqual(['Second'])
+})
+
+test('names come without moving the rows, and are known the next time', async () => {
+  const native = stubNative({
+    list_mods: () => [mod('a'), mod('b')],
+    mod_info: ({ projectId }) => info(projectId === 'a' ? 'Zebra' : 'Bee'),
+  })
+  const show = await showPage(view('names'))
+  await settle()
+  expect(rows()).toEqual(['Zebra', 'Bee'])
+  await show(view('names-elsewhere'))
+  await settle()
+  expect(rows()).toEqual(['Bee', 'Zebra'])
+  expect(native.calls('mod_info')).toHaveLength(2)
+})
+
+test('a list that was read during a change is read again', async () => {
+  const first = deferred<InstalledMod[]>()
+  let stored = [mod('lamp', { project_id: null })]
+  const answers = [() => stored, () => first.promise, () => stored]
+  const native = stubNative({
+    list_mods: () => answers.shift()!(),
+    set_content_enabled: ({ enabled }) => void (stored = [{ ...stored[0]!, enabled }]),
+  })
+  const stale = stored
+  await showPage(view('changing'))
+  await press('Refresh')
+  await press('lamp')
+  first.resolve(stale)
+  await settle()
+  expect(control('lamp').ariaChecked ?? control('lamp').getAttribute('aria-checked')).toBe('false')
+  expect(native.calls('list_mods')).toHaveLength(3)
+})
+
+test('what could not be removed comes back, with the reason', async () => {
+  stubNative({
+    list_mods: () => [mod('lamp', { project_id: null })],
+    remove_content: () => Promise.reject('i/o error'),
+  })
+  await showPage(view('refused'))
+  await press('Remove')
+  await settle()
+  expect(rows()).toEqual(['lamp'])
+  expect(onError).toHaveBeenCalledWith('i/o error')
+})
+
+test("a locked pack's content offers to unlock it, and the player's own can be changed", async () => {
+  stubNative({ list_mods: () => [mod('own', { project_id: null }), mod('packed', { managed: true, project_id: null })] })
+  const onSetLocked = vi.fn(async () => {})
+  const pack = { kind: 'modrinth', project_id: 'p', version_id: 'v' } as const
+  await showPage(view('locked', { instance: instance({ id: 'locked', name: 'Locked', pack }), onSetLocked }))
+  expect(document.querySelectorAll('[role=row] [role=switch]')).toHaveLength(1)
+  await press('Unlock the modpack to change this')
+  await press('Unlock anyway')
+  expect(onSetLocked).toHaveBeenCalledWith(false)
+})
