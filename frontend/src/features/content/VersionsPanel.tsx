@@ -31,7 +31,7 @@ export function VersionsPanel({ instanceId, mod, onChanged, onError }: Props) {
     try {
       const { dependencies } = await call('install_content_version', { instanceId, projectId, versionId, projectType, source })
       const [name, n] = [displayName(mod), dependencies.length]
-      pushToast(n > 0 ? t('mods.contentUpdatedDeps', { name, n }) : t('mods.contentUpdated', { name }), 'success')
+      pushToast(n > 0 ? t('mods.contentUpdatedDeps', { name, n, count: n }) : t('mods.contentUpdated', { name }), 'success')
       onChanged()
     } catch (error) {
       onError(errorText(error))

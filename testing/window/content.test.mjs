@@ -1,0 +1,67 @@
+// An instance's mods in the real window, from the search to the last file.
+import assert from 'node:assert/strict'
+import fs from 'node:fs'
+import path from 'node:path'
+import { test } from 'node:test'
+import { startLauncher, startServices, until } from './launcher.mjs'
+
+const instance = (id, fields = {}) => ({
+  [`VornickLauncher/instances/${id}/instance.json`]: JSON.stringify({
+    id,
+    name: `Instance ${id}`,
+    minecraft_version: '1.20.1',
+    loader: 'fabric',
+    loader_version: { channel: 'stable' },
+    created_at: '2026-03-02T18:20:00Z',
+    modpack_locked: false,
+    ...fields,
+  }),
+})
+
+test('a mod is found, installed with what it needs, switched off, updated and removed', async (t) => {
+  const services = await startServices(t)
+  const app = await startLauncher(t, { services, files: instance('a') })
+  const folder = path.join(app.data, 'instances/a/minecraft/mods')
+  const files = () => (fs.existsSync(folder) ? fs.readdirSync(folder).sort() : [])
+  const filesBecome = (expected) => until(expected.join(' and ') || 'an empty folder', () => files().join() === expected.join())
+
+  await app.click('nav button', 'Content')
+  await app.waitFor('main p', 'Mods, resource packs and shaders go here')
+  await app.click('main section button', 'Add content')
+  await app.type('[role=dialog] header input', 'lamps')
+  await app.click('[role=dialog] [aria-label="Evening Lamps"]')
+  await app.waitFor('[role=dialog] p', 'Lanterns, street lamps')
+  await app.screenshot('content-project.png')
+  await app.use('Add')
+  await app.waitFor('[role=status] p', 'Installed Evening Lamps (+1 dependency)')
+  assert.deepEqual(files(), ['common-ground-3.jar', 'evening-lamps-1.1.jar'])
+  await app.waitFor('[role=dialog] button', 'Reinstall')
+  await app.click('[role=dialog] button[title="Close"]')
+
+  await app.use('Evening Lamps') // the switch goes by the mod's name
+  await filesBecome(['common-ground-3.jar', 'evening-lamps-1.1.jar.disabled'])
+  await app.screenshot('content.png')
+
+  await app.use('Export content list')
+  await app.use('CSV')
+  await app.use('Export')
+  await app.waitFor('[role=status] p', 'Content list exported')
+  const list = fs.readFileSync(path.join(app.data, 'Instance-a-content.csv'), 'utf8').split('\n') // there is no "Downloads"
+  assert.match(list[2], /^Evening Lamps,1\.1\.0,evening-lamps-1\.1\.jar,lampwright,http/)
+
+  const [lamps] = await app.call('search_content', { instanceId: 'a', query: 'lamps', projectType: 'mod', source: 'modrinth', filters: {}, offset: 0 })
+  await fetch(`${new URL(services.modrinth).origin}/content/modrinth`, {
+    method: 'POST',
+    body: JSON.stringify({ id: lamps.project_id, title: 'Evening Lamps', files: [{ name: 'evening-lamps-2.jar', version: '2.0' }] }),
+  })
+  await app.use('Update all')
+  await app.click('[role=dialog] footer button', 'Update 2')
+  await app.waitFor('[role=status] p', 'Updated Evening Lamps')
+  await filesBecome(['common-ground-3.jar', 'evening-lamps-2.jar.disabled'])
+
+  await app.waitFor('[role=row]', '2.0')
+  for (let left = 2; left > 0; left--) await app.click('[role=row] button[title="Remove"]')
+  await filesBecome([])
+  await app.waitFor('main p', 'Mods, resource packs and shaders go here')
+  assert.deepEqual(await app.call('list_mods', { instanceId: 'a' }), [])
+})
