@@ -5,6 +5,7 @@ import type { ProjectDetail, SearchHit } from '../../native/records'
 import { BackButton, IconButton } from '../../ui/Button'
 import { Skeleton } from '../../ui/layout'
 import { useLayer } from '../../ui/layers'
+import { LinkedText } from '../../ui/LinkedText'
 import { MarkdownText } from '../../ui/MarkdownText'
 import { Warning } from '../../ui/Warning'
 import { Gallery } from './Gallery'
@@ -48,7 +49,9 @@ export function ProjectDetailFrame(props: Props) {
       </header>
       {error && (
         <div className="shrink-0 px-5 pt-4">
-          <Warning>{error}</Warning>
+          <Warning>
+            <LinkedText text={error} />
+          </Warning>
         </div>
       )}
       <div data-scrolls className="min-h-0 grow overflow-y-auto px-5 py-5 [scrollbar-gutter:stable]">

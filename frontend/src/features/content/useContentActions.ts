@@ -13,11 +13,17 @@ export function useContentActions(instanceId: string, reload: () => Promise<void
     /** `edit` answers a mod as it becomes, or nothing for one that goes. */
     async function change(mods: readonly InstalledMod[], edit: (mod: InstalledMod) => InstalledMod[], make: (path: string) => Promise<unknown>) {
       const changed = new Set(mods.map(modKey))
-      const show = (all: InstalledMod[]) => all.flatMap(mod => (changed.has(modKey(mod)) ? edit(mod) : mod))
+      const paths = new Set(mods.map(mod => mod.path))
+      let shared = false // the pack and the player have a file of this name, of which only one can be on
+      const show = (all: InstalledMod[]) => {
+        shared = all.some(mod => paths.has(mod.path) && !changed.has(modKey(mod)))
+        return all.flatMap(mod => (changed.has(modKey(mod)) ? edit(mod) : mod))
+      }
       try {
         await changeMods(instanceId, show, async () => {
           for (const { path } of mods) await make(path)
         })
+        if (shared) await reload()
       } catch (error) {
         onError(errorText(error))
         await reload()

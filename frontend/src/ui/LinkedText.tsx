@@ -1,0 +1,16 @@
+import { openExternal } from '../native/links'
+
+/** A text whose web addresses can be opened. */
+export const LinkedText = ({ text }: { text: string }) => (
+  <span className="selectable wrap-anywhere">
+    {text.split(/(https?:\/\/\S+)/).map((part, index) =>
+      index % 2 === 0 ? (
+        part
+      ) : (
+        <button key={index} type="button" className="text-left underline hover:text-fg" onClick={() => void openExternal(part).catch(() => {})}>
+          {part}
+        </button>
+      ),
+    )}
+  </span>
+)
