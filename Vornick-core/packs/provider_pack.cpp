@@ -86,11 +86,11 @@ Instance install_new(Launcher& launcher, Instance instance, ArchiveToInstall arc
     }
 }
 
-// The image becomes the instance's own.
-Instance with_icon(Launcher& launcher, const Instance& instance, const fs::path& image) {
+// The image becomes the instance's own. Nothing undoes an installation for the sake of its icon.
+Instance with_icon(Launcher& launcher, const Instance& instance, const fs::path& image) try {
     const fs::path icon = launcher.instances.import_branding(instance.id, "icon", image);
     return launcher.instances.change(instance.id, [&](Instance& changed) { changed.icon = icon.string(); });
-}
+} catch (const CoreError&) { return instance; }
 
 }  // namespace
 
@@ -127,6 +127,8 @@ Instance install_modpack(Launcher& launcher, const PackVersion& pack, const Pack
                          const std::stop_token& stop) {
     const auto project =
         launcher.provider(pack.source, packwiz::Urgency::waiting, stop)->projects({&pack.project_id, 1}).front();
+    const std::string icon = project ? project->icon_url.value_or("") : "";
+    const auto image = image_cache::cache_image(launcher.paths.image_cache_dir(), icon, stop);
     const fs::path archive = fetch_archive(launcher, pack, "Downloading modpack", on_progress, stop);
 
     Instance instance;
@@ -138,16 +140,19 @@ Instance install_modpack(Launcher& launcher, const PackVersion& pack, const Pack
                            {archive, pack.source, pack.version_id, choices.optional, choices.manual_files}, on_created,
                            on_progress, stop);
     remove_archive(launcher, instance, archive);
-    if (!project || !project->icon_url) return instance;
-    const auto image = image_cache::cache_image(launcher.paths.image_cache_dir(), *project->icon_url, stop);
+    if (icon.empty()) return instance;
     if (image) return with_icon(launcher, instance, *image);
-    return launcher.instances.change(instance.id, [&](Instance& changed) { changed.icon = project->icon_url; });
+    return launcher.instances.change(instance.id, [&](Instance& changed) { changed.icon = icon; });
 }
 
 Instance install_modpack_file(Launcher& launcher, const fs::path& file, const std::string& source,
                               const PackChoices& choices, const OnCreated& on_created,
                               const packwiz::OnSyncProgress& on_progress, const std::stop_token& stop) {
     with_io_errors([&] { base::OpenFile{file}; });
+    const auto icon = PackArchive(file).icon();
+    const base::PrivateFolder folder(fs::temp_directory_path());
+    if (icon) with_io_errors([&] { base::replace_file(folder.path() / "icon.png", *icon); });
+
     Instance instance;
     const std::string stem = file.stem().string();
     for (const std::string_view name :
@@ -157,11 +162,7 @@ Instance install_modpack_file(Launcher& launcher, const fs::path& file, const st
     instance =
         install_new(launcher, std::move(instance), {file, source, "manual", choices.optional, choices.manual_files},
                     on_created, on_progress, stop);
-    const auto icon = PackArchive(file).icon();
-    if (!icon) return instance;
-    const base::PrivateFolder folder(launcher.paths.instance_dir(instance.id));
-    base::replace_file(folder.path() / "icon.png", *icon);
-    return with_icon(launcher, instance, folder.path() / "icon.png");
+    return icon ? with_icon(launcher, instance, folder.path() / "icon.png") : instance;
 }
 
 void update_modpack(Launcher& launcher, const std::string& instance_id, const std::optional<std::string>& version_id,

@@ -160,6 +160,13 @@ TEST_CASE_FIXTURE(Packs, "a launch asks for what is missing, and plays without w
     write(whole, "a", "mine");
     CHECK(prepare(whole) == 0);
 
+    Instance interrupted{.id = "interrupted", .minecraft_version = "1.21.1"};  // before any content came
+    interrupted.pack = CurseforgePack{pack.project_id, pack.version_id};
+    launcher.instances.create(interrupted);
+    update_before_launch(launcher, "interrupted", [](const LaunchProgress&) {}, {});
+    CHECK(launcher.instances.get("interrupted").minecraft_version == "1.20.1");
+    CHECK(fs::exists(game("interrupted") / "mods/lamps.jar"));
+
     server.forget_requests();
     const std::string partial = install(pack).id;
     CHECK(pack_state(launcher, launcher.instances.get(partial)) == PackState::playable);
