@@ -166,6 +166,7 @@ TEST_CASE_FIXTURE(Packs, "a launch asks for what is missing, and plays without w
     update_before_launch(launcher, "interrupted", [](const LaunchProgress&) {}, {});
     CHECK(launcher.instances.get("interrupted").minecraft_version == "1.20.1");
     CHECK(fs::exists(game("interrupted") / "mods/lamps.jar"));
+    fs::remove_all(launcher.paths.modpack_cache_dir());
 
     server.forget_requests();
     const std::string partial = install(pack).id;
@@ -176,4 +177,30 @@ TEST_CASE_FIXTURE(Packs, "a launch asks for what is missing, and plays without w
     CHECK(prepare(partial) > 0);
     fs::remove(game(partial) / "mods/lamps.jar");
     CHECK_THROWS_AS(prepare(partial), ModpackError);
+}
+
+TEST_CASE_FIXTURE(Packs, "settings from before the first installation stay, also when that is interrupted") {
+    const PackVersion pack = publish_pack(
+        {.provider = "modrinth",
+         .name = "Valley",
+         .files = {publish("modrinth", "lamps.jar"), publish("modrinth", "rain.jar")},
+         .overrides = {{"options.txt", "jump: space"}, {"config/a", "1"}, {"saves/Hut/level.dat", "new"}}});
+    Instance imported{.id = "imported"};
+    imported.pack = ModrinthPack{pack.project_id, pack.version_id};
+    launcher.instances.create(imported);
+    write("imported", "options.txt", "jump: enter");
+    write("imported", "saves/Hut/level.dat", "played");
+
+    std::stop_source stop;
+    const auto stop_early = [&](const packwiz::SyncProgress& report) {
+        if (report.stage == packwiz::SyncProgress::downloading) stop.request_stop();
+    };
+    CHECK_THROWS_AS(update_modpack(launcher, "imported", {}, {}, stop_early, stop.get_token()), base::Cancelled);
+    CHECK_FALSE(is_pack_installed(launcher, launcher.instances.get("imported")));
+    update("imported");
+    CHECK(tree("imported") == Tree{{"options.txt", "jump: enter"},
+                                   {"config/a", "1"},
+                                   {"saves/Hut/level.dat", "played"},
+                                   {"mods/lamps.jar", "lamps.jar"},
+                                   {"mods/rain.jar", "rain.jar"}});
 }
