@@ -1,6 +1,8 @@
 #include "desktop/launch.h"
 
+#include "Vornick-core/error.h"
 #include "Vornick-core/launch/play.h"
+#include "Vornick-core/packs/modpack.h"
 #include "desktop/calls/launch.h"
 #include "desktop/run_operation.h"
 
@@ -58,6 +60,12 @@ void start(AppState& state, const std::string& id, bool runs_already,
 
 void launch(AppState& state, const std::string& id, std::optional<Vornick_core::QuickPlay> quick_play) {
     start(state, id, false, [=, &state](const Play& game) { return play(state.launcher, id, quick_play, game); });
+}
+
+void remove_loader(AppState& state, const packwiz::Manifest& installed) {
+    const auto games = state.games.lock();  // so that none begins meanwhile; a loader's folder holds a few files
+    if (!games->empty()) throw Vornick_core::ModpackError("the loader may be in use: close all games first");
+    Vornick_core::remove_loader(state.launcher, installed);
 }
 
 void follow_running_games(AppState& state) {

@@ -3,6 +3,7 @@
 
 #include "Vornick-core/launch/quick_play.h"
 #include "base/json.h"
+#include "packwiz/sync/manifest.h"
 
 #include <cstdint>
 #include <optional>
@@ -26,6 +27,10 @@ struct ExitInfo {
 // Returns at once. The page hears of progress, of the game's start and, last of all, of the end.
 // Throws when the instance is already launched or played.
 void launch(AppState&, const std::string& instance_id, std::optional<Vornick_core::QuickPlay>);
+
+// Removes the NeoForge version that a pack brought, so that the next launch installs it again. Throws while any game is
+// launched or played, since all instances share it.
+void remove_loader(AppState&, const packwiz::Manifest&);
 
 // Takes over the games that an earlier launcher has left running.
 void follow_running_games(AppState&);

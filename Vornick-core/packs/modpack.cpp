@@ -150,8 +150,8 @@ ModpackStatus modpack_status(const Launcher& launcher, const std::string& instan
     return status;
 }
 
-void reinstall_loader(const Launcher& launcher, const std::string& instance_id) {
-    const auto version = installed_pack(launcher, instance_id).neoforge_version;
+void remove_loader(const Launcher& launcher, const packwiz::Manifest& installed) {
+    const auto& version = installed.neoforge_version;
     if (!version || !base::is_plain_name(*version)) return;
     const fs::path folder = launcher.paths.shared_dir() / "versions" / ("neoforge-" + *version);
     std::error_code error;

@@ -49,7 +49,7 @@ struct ModpackStatus {
 };
 ModpackStatus modpack_status(const Launcher&, const std::string& instance_id, const std::stop_token&);
 
-// Removes the NeoForge version that the pack brought, so that the next launch installs it again.
-void reinstall_loader(const Launcher&, const std::string& instance_id);
+// Removes the NeoForge version that the pack brought. No game may run, since all instances share it.
+void remove_loader(const Launcher&, const packwiz::Manifest& installed);
 
 }  // namespace Vornick_core

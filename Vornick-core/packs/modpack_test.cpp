@@ -142,8 +142,7 @@ TEST_CASE_FIXTURE(Fixture, "only the pack's NeoForge version is removed") {
     packwiz::Manifest manifest;
     for (const char* version : {"x/../..", "20.4.1"}) {
         manifest.neoforge_version = version;
-        manifest.save(launcher.paths.modpack_manifest("lamps"));
-        reinstall_loader(launcher, "lamps");
+        remove_loader(launcher, manifest);
     }
     CHECK(!fs::exists(versions / "neoforge-20.4.1"));
     CHECK(fs::exists(versions / "neoforge-x"));

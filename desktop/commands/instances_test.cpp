@@ -38,6 +38,27 @@ TEST_CASE_FIXTURE(TestPage, "an instance from its creation to its end") {
     CHECK(call("get_instances") == "[]");
 }
 
+TEST_CASE_FIXTURE(TestPage, "a pack's loader goes with its game, unless another game may need it") {
+    const auto loader = state.launcher.paths.shared_dir() / "versions/neoforge-20.4.1";
+    const std::string id = R"({"instanceId":"lamps"})";
+    state.launcher.instances.create({.id = "lamps"});
+    const auto install = [&] {
+        base::create_folders(loader);
+        packwiz::Manifest installed;
+        installed.neoforge_version = "20.4.1";
+        installed.save(state.launcher.paths.modpack_manifest("lamps"));
+    };
+    install();
+    state.games.lock()->emplace("other", std::nostopstate);
+    CHECK(call("reinstall_loader", id).find("close all games first") != std::string::npos);
+    CHECK(call("uninstall_game", id) == "null");
+    CHECK(std::filesystem::exists(loader));
+    state.games.lock()->clear();
+    install();
+    CHECK(call("uninstall_game", id) == "null");
+    CHECK_FALSE(std::filesystem::exists(loader));
+}
+
 TEST_CASE_FIXTURE(TestPage, "the page hears which instance cannot be read") {
     base::create_folders(folder.path() / "instances/broken");
     base::replace_file(folder.path() / "instances/broken/instance.json", "");

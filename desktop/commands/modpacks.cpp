@@ -6,6 +6,7 @@
 #include "Vornick-core/packs/packwiz_pack.h"
 #include "desktop/app_state.h"
 #include "desktop/commands/all.h"
+#include "desktop/launch.h"
 #include "desktop/run_operation.h"
 
 namespace desktop {
@@ -75,7 +76,7 @@ void reinstall_modpack(AppState& state, const call::ReinstallModpack& args) {
 }
 
 void reinstall_loader(AppState& state, const call::ReinstallLoader& args) {
-    Vornick_core::reinstall_loader(state.launcher, args.instance_id);
+    remove_loader(state, Vornick_core::installed_pack(state.launcher, args.instance_id));
 }
 
 }  // namespace
