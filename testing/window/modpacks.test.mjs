@@ -54,11 +54,13 @@ test('a modpack is found, looked at, installed with one of its parts, and played
   for (const file of ['mods/evening-lamps-1.1.jar', 'mods/common-ground-3.jar', 'config/valley.json']) assert.ok(exists(game, file), file)
 })
 
+const askCurseforge = async (services, address) =>
+  (await (await fetch(services.curseforge + address, { headers: { 'x-api-key': 'test' } })).json()).data
+
 /** The one file that the examples' author forbids to fetch, and an empty folder in which the launcher looks for it. */
 async function findForbiddenFile(app, services) {
-  const ask = async (address) => (await (await fetch(services.curseforge + address, { headers: { 'x-api-key': 'test' } })).json()).data
-  const [maps] = await ask('/mods/search?gameId=432&classId=6&searchFilter=Forbidden%20Maps')
-  const [{ id, fileName }] = await ask(`/mods/${maps.id}/files`)
+  const [maps] = await askCurseforge(services, '/mods/search?gameId=432&classId=6&searchFilter=Forbidden%20Maps')
+  const [{ id, fileName }] = await askCurseforge(services, `/mods/${maps.id}/files`)
   const place = `${String(id).slice(0, 4)}/${Number(String(id).slice(4))}/${fileName}`
   const file = await fetch(`${services['curseforge-cdn']}/files/${place}`, { headers: { 'x-api-key': 'test' } })
   const folder = path.join(app.home, 'Downloads')
@@ -138,6 +140,46 @@ test('what is dropped on the window opens: a shared pack, and a pack file, which
   await app.use('Install without extras')
   await app.waitFor('main h1', 'From Ann')
   await play(app, 'PLAY')
+})
+
+test('zip files of both other kinds are installed when they are dropped', async (t) => {
+  const texts = { '/big.jar': 'big', '/small.jar': 'small' }
+  const address = await serve(t, texts)
+  const { app, services } = await startPlaying(t, { manager: true })
+  const zip = async (name, documents) => {
+    const folder = path.join(app.home, name)
+    for (const [file, text] of Object.entries(documents)) {
+      fs.mkdirSync(path.dirname(path.join(folder, file)), { recursive: true })
+      fs.writeFileSync(path.join(folder, file), text)
+    }
+    const packed = await app.run('/usr/bin/python3', ['-m', 'zipfile', '-c', `${folder}.zip`, ...fs.readdirSync(folder)], { cwd: folder })
+    assert.equal(packed.code, 0)
+    return `${folder}.zip`
+  }
+  await dropFiles(app, [await zip('From Ann', packwizPack('My pack #1', address))])
+  await app.click('[role=radio]', 'small')
+  await app.waitFor('[role=dialog] p', 'From Ann')
+  await app.use('Install')
+  await app.waitFor('main h1', 'Harbour')
+  await play(app, 'INSTALL')
+  assert.deepEqual(fs.readdirSync(path.join(await gameFolder(app, 'Harbour'), 'mods')), ['small-map.jar'])
+
+  const [lamps] = await askCurseforge(services, '/mods/search?gameId=432&classId=6&searchFilter=Evening%20Lamps')
+  const [file] = await askCurseforge(services, `/mods/${lamps.id}/files`)
+  const manifest = {
+    minecraft: { version: '1.20.1', modLoaders: [{ id: 'fabric-0.16.9', primary: true }] },
+    manifestType: 'minecraftModpack',
+    manifestVersion: 1,
+    name: 'Lamps',
+    files: [{ projectID: lamps.id, fileID: file.id, required: true }],
+    overrides: 'overrides',
+  }
+  await app.use('Instances')
+  await dropFiles(app, [await zip('From Ben', { 'manifest.json': JSON.stringify(manifest), 'overrides/options.txt': 'fov:0.5' })])
+  await app.waitFor('main h1', 'From Ben')
+  await play(app, 'PLAY')
+  const game = await gameFolder(app, 'From Ben')
+  assert.deepEqual([fs.readdirSync(path.join(game, 'mods')).length, exists(game, 'options.txt')], [1, true])
 })
 
 test('a pack that is given up leaves nothing, and the next one does not wait for it', async (t) => {

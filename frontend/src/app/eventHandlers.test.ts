@@ -181,6 +181,17 @@ test('the dialog that began an install goes when there is an instance, and stays
   await vi.waitFor(() => expect(useInstances.getState().selectedId).toBe('b'))
 })
 
+test('a cancelled install gives the player back the instance that was selected', async () => {
+  const kept = [instance({ id: 'a', name: 'A' }), instance({ id: 'c', name: 'C' })]
+  useInstances.setState({ instances: kept, selectedId: 'c' })
+  native.answers.get_instances = () => [...kept, instance({ id: 'b', name: 'B' })]
+  native.emit('pack://started', instance({ id: 'b', name: 'B' }))
+  await vi.waitFor(() => expect(useInstances.getState().selectedId).toBe('b'))
+  native.answers.get_instances = () => kept
+  native.emit('pack://done', { instance: null, error: null, cancelled: true })
+  await vi.waitFor(() => expect(useInstances.getState().selectedId).toBe('c'))
+})
+
 test('a link that somebody shared is shown, never run', async () => {
   native.answers.resolve_packwiz_share = () => ({ pack_url: 'u' })
   native.emit('cli://command', 'VORNICK://install?pack_url=u; delete a')

@@ -3,11 +3,13 @@ import type { ExitInfo } from '../native/records'
 import { call, on } from '../native/transport'
 import { checkSessions, receiveAccounts, setSignIn, startMicrosoftLogin } from '../state/accounts'
 import {
+  defaultInstanceId,
   deleteInstance,
   findInstance,
   flushInstances,
   refreshInstances,
   refreshModStatus,
+  selectInstance,
   useInstances,
 } from '../state/instances'
 import { dropProgress, join, leave, setProgress, useOperations } from '../state/operations'
@@ -103,7 +105,7 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
   },
 
   'pack://started': async ({ id }) => {
-    useOperations.setState({ install: { instanceId: id, deleteAfterCancel: false } })
+    useOperations.setState({ install: { instanceId: id, deleteAfterCancel: false, selectedBefore: useInstances.getState().selectedId } })
     join('maintaining', id)
     closeAddInstance()
     await refreshInstances().catch(ignore)
@@ -128,6 +130,10 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
 
     if (cancelled && id && install.deleteAfterCancel) await deleteInstance(id).catch(ignore)
     else await refreshInstances().catch(ignore)
+    if (id && isSelected(id) && !findInstance(id)) {
+      const before = install.selectedBefore ?? null
+      selectInstance(findInstance(before) ? before : defaultInstanceId())
+    }
     if (instance && !error && !cancelled) showInstance(instance.id)
   },
 

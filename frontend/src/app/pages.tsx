@@ -3,7 +3,7 @@ import { PlayView } from '../features/play/PlayView' // the first view of nearly
 import type { Instance } from '../native/records'
 import { call, errorText } from '../native/transport'
 import { activeAccount, useAccounts } from '../state/accounts'
-import { deleteInstance, patchInstance, useInstances } from '../state/instances'
+import { deleteInstance, patchInstance, refreshModStatus, useInstances } from '../state/instances'
 import { cancelOperation, isInUse, launchInstance, stopGame, useOperations } from '../state/operations'
 import { setPackLocked, workOnPack } from '../state/packs'
 import { patchSettings, useSettings } from '../state/settings'
@@ -65,6 +65,10 @@ export function PlayPage() {
   const { accounts } = useAccounts(state => state.accounts)
   const settings = useSettings(state => state.settings)
   const instance = instances.find(one => one.id === selectedId)
+  useEffect(() => {
+    // The pack may have a new version since the instance was selected. Without a status the first one is on its way.
+    if (useInstances.getState().modStatus) void refreshModStatus()
+  }, [])
   if (!instance || !settings) return null
   const { id } = instance
   return (

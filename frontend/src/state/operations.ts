@@ -19,7 +19,7 @@ interface Operations {
   /** Instances whose game the user has stopped: its end is no crash. */
   stopped: Ids
   /** The pack install under way, and the instance it makes once there is one. */
-  install: { instanceId: string | null; deleteAfterCancel: boolean } | null
+  install: { instanceId: string | null; deleteAfterCancel: boolean; selectedBefore?: string | null } | null
 }
 
 /** Whether an instance's files are in use: by its game, or by something that changes them. */

@@ -24,12 +24,13 @@ export function SegmentedControl<T extends string>(props: Props<T>) {
   const [marker, setMarker] = useState<{ left: number; width: number; slides: boolean } | null>(null)
 
   useEffect(() => {
+    const element = row.current! // the observer may be called once more after it has left the page
     // Called at once too, but only when the page is laid out: measuring earlier would have it laid out twice.
     const observer = new ResizeObserver(() => {
-      const chosen = row.current!.querySelector<HTMLElement>('[data-chosen=true]')
+      const chosen = element.querySelector<HTMLElement>('[data-chosen=true]')
       if (chosen) setMarker(old => ({ left: chosen.offsetLeft, width: chosen.offsetWidth, slides: old !== null }))
     })
-    observer.observe(row.current!)
+    observer.observe(element)
     return () => observer.disconnect()
   }, [value])
 

@@ -68,7 +68,7 @@ export function AddInstanceDialog(props: AddInstanceDialogProps) {
           </div>
         )
       }
-      width={browsing ? 1060 : 720}
+      width={browsing ? 1060 : 760}
       height={share ? 'min(600px, 100%)' : 'min(860px, 100%)'}
       style={{ ...(!importOnly && !share && placeAccent(tab)), transition: 'width 0.25s var(--ease-out-soft)' }}
       className="flex flex-col"

@@ -27,7 +27,8 @@ export function StepScreen({ step, send, downloadFolders, onDownloadFoldersChang
   if (step.kind === 'recognizing')
     return <PreflightProgress title={step.file.name} progress={null} message={t('addInstance.detectingPack')} />
   const { request } = step
-  const title = request.name.trim() || (request.kind === 'packwiz' ? nameOf({ name: null, pack_url: request.url }) : '') || t('addInstance.modpackFallback')
+  const unnamed = request.kind === 'packwiz' && (request.file ?? nameOf({ name: null, pack_url: request.url }))
+  const title = request.name.trim() || unnamed || t('addInstance.modpackFallback')
   switch (step.kind) {
     case 'inspecting':
       return <PreflightProgress title={title} progress={step.progress} />

@@ -7,7 +7,16 @@ export type PackRequest =
   | { kind: 'modpack'; source: string; projectId: string; versionId: string; name: string }
   | { kind: 'update'; source: string; projectId: string; versionId: string; name: string; instance: Instance }
   | { kind: 'file'; source: string; path: string; name: string }
-  | { kind: 'packwiz'; url: string; name: string; unsup: boolean; publicKey: string | null; meta: PackInstallMeta | null }
+  | {
+      kind: 'packwiz'
+      url: string
+      name: string
+      /** The file that it came in, which stands for a name until the pack's own is known. */
+      file?: string
+      unsup: boolean
+      publicKey: string | null
+      meta: PackInstallMeta | null
+    }
 
 /** A file that may hold a pack. One that was dropped on the window may have no path, only contents. */
 export interface PackFile {

@@ -53,12 +53,13 @@ async function recognize(file: PackFile): Promise<{ tab: Tab; request: PackReque
   const path =
     file.path ?? (await call('write_temp_pack', { filename: file.name, bytes: new Uint8Array(await file.arrayBuffer!()) }))
   const { kind, source, unsup } = await call('detect_pack_file', { path })
+  const name = file.name.replace(/\.[^.]*$/, '')
   if (kind === 'packwiz') {
     const url = await call('extract_packwiz_pack', { path })
-    return { tab: 'packwiz', request: { kind, url, name: '', unsup, publicKey: null, meta: null, ...file.packwiz } }
+    return { tab: 'packwiz', request: { kind, url, name: '', file: name, unsup, publicKey: null, meta: null, ...file.packwiz } }
   }
   const tab = source === 'modrinth' ? 'modrinth' : 'curseforge'
-  return { tab, request: { kind: 'file', source: tab, path, name: file.name.replace(/\.[^.]*$/, '') } }
+  return { tab, request: { kind: 'file', source: tab, path, name } }
 }
 
 async function inspect(request: PackRequest) {

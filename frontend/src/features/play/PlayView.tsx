@@ -79,18 +79,22 @@ const packKinds: Record<Instance['pack']['kind'], TextKey> = {
   curseforge: 'play.curseforgeModpack',
 }
 
-function Facts({ instance, settings, overrideAccount, packStatus }: PlayViewProps) {
+function Facts({ instance, settings, overrideAccount, packStatus, busy }: PlayViewProps) {
   const t = useTranslate()
   const { loader, minecraft_version, account_override, auto_join, last_played, playtime_seconds } = instance
   const version = usePackVersion(instance, packStatus)
   const time = playTime(playtime_seconds, settings.playtime_in_hours)
+  // An archive tells its game version only once it is installed.
+  const isKnown = !busy || packStatus?.installed_version || !['modrinth', 'curseforge'].includes(instance.pack.kind)
   const date = last_played && new Date(last_played).toLocaleDateString(undefined, { dateStyle: 'medium' })
   return (
     <ul className="flex flex-wrap gap-1.5">
       <Fact icon={Package}>{t(instance.featured ? 'play.featuredPack' : packKinds[instance.pack.kind])}</Fact>
-      <Fact icon={Layers}>
-        {loaderLabel(loader)} {minecraft_version}
-      </Fact>
+      {isKnown && (
+        <Fact icon={Layers}>
+          {loaderLabel(loader)} {minecraft_version}
+        </Fact>
+      )}
       {account_override && <Fact icon={User}>{overrideAccount ?? t('play.accountMissing')}</Fact>}
       {auto_join && <AutoJoin instanceId={instance.id} target={auto_join} />}
       {settings.show_playtime && <Fact icon={Clock}>{t('play.played', { time: time ?? t('play.underMinute') })}</Fact>}
