@@ -97,14 +97,18 @@ export function ContentPage() {
   const { instances, selectedId } = useInstances()
   const maintaining = useOperations(state => state.maintaining)
   const working = useOperations(state => state.working)
+  const running = useOperations(state => state.running)
+  const hasAccount = useAccounts(state => state.accounts.accounts.length > 0)
   const instance = instances.find(one => one.id === selectedId)
   if (!instance) return null
   const { id } = instance
+  const busy = maintaining.has(id) || working.has(id)
   return (
     <ContentView
       instance={instance}
-      busy={maintaining.has(id) || working.has(id)}
+      busy={busy}
       onSetLocked={locked => setPackLocked(id, locked)}
+      onPlay={hasAccount && !busy && !running.has(id) ? () => playInstance(id, null) : undefined}
       onError={showError}
     />
   )

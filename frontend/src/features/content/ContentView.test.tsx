@@ -31,7 +31,7 @@ for (const side of ['offsetHeight', 'clientHeight'])
 
 const onError = vi.fn()
 const view = (id: string, props: Partial<ContentViewProps> = {}) => (
-  <ContentView instance={instance({ id, name: id })} busy={false} onSetLocked={async () => {}} onError={onError} {...props} />
+  <ContentView instance={instance({ id, name: id })} busy={false} onSetLocked={async () => {}} onPlay={undefined} onError={onError} {...props} />
 )
 const rows = () => [...document.querySelectorAll('[role=row] .font-medium.text-fg')].map(row => row.textContent)
 const settle = () => act(() => new Promise(done => setTimeout(done, 40)))

@@ -8,6 +8,8 @@ export interface ContentViewProps {
   /** Work on the pack is under way. */
   busy: boolean
   onSetLocked: (locked: boolean) => Promise<unknown>
+  /** Missing while nobody can play. */
+  onPlay: (() => void) | undefined
   onError: (text: string) => void
 }
 

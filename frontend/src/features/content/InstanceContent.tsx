@@ -1,4 +1,4 @@
-import { Blocks, FolderOpen, PackageOpen, Plus, SearchX } from 'lucide-react'
+import { Blocks, FolderOpen, PackageOpen, Play, Plus, SearchX } from 'lucide-react'
 import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { InstalledMod } from '../../native/records'
@@ -29,7 +29,7 @@ interface Props extends ContentViewProps {
 
 const nothing: readonly InstalledMod[] = []
 
-export function InstanceContent({ instance, busy, onSetLocked, onError, filters, onFilter }: Props) {
+export function InstanceContent({ instance, busy, onSetLocked, onPlay, onError, filters, onFilter }: Props) {
   const { id: instanceId, pack, share, modpack_locked } = instance
   const t = useTranslate()
   const list = useInstalledMods(instanceId)
@@ -121,7 +121,12 @@ export function InstanceContent({ instance, busy, onSetLocked, onError, filters,
                 title={t(pack.kind === 'none' ? 'mods.emptyTitle' : 'mods.emptyInstall')}
                 text={pack.kind === 'none' && t('mods.emptyText')}
               >
-                {add}
+                {pack.kind !== 'none' && onPlay && (
+                  <Button variant="primary" icon={<Play />} onClick={onPlay}>
+                    {t('sidebar.play')}
+                  </Button>
+                )}
+                {pack.kind === 'none' && add}
                 <Button icon={<FolderOpen />} title={t('mods.openFolderTitle')} onClick={openFolder}>
                   {t('mods.folder')}
                 </Button>
@@ -164,7 +169,7 @@ function Subtitle({ count, packIs }: { count: number | undefined; packIs: 'locke
   const t = useTranslate()
   if (count === undefined) return t('common.loading')
   const installed = t('mods.installed', { count })
-  if (packIs === 'locked') return `${installed} · ${t('mods.lockedNote')}`
+  if (packIs === 'locked' && count > 0) return `${installed} · ${t('mods.lockedNote')}`
   return packIs === 'unlocked' ? `${installed} ${t('mods.unlocked')}` : installed
 }
 
