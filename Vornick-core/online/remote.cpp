@@ -10,4 +10,16 @@ http::Request remote_request(std::string url) {
             .stall_limit = std::chrono::seconds(15)};
 }
 
+std::string fetch_document(const std::string& url, const std::stop_token& stop) {
+    http::Request request = remote_request(url);
+    request.headers = {{"Accept", "application/json"}};
+    request.total_limit = std::chrono::seconds(15);
+    request.max_body = 1 << 20;
+    try {
+        http::Response reply = http::send(request, stop);
+        if (!reply.ok()) throw RemoteError(url + " -> " + http::reason(reply.status));
+        return std::move(reply.body);
+    } catch (const http::Error& error) { throw RemoteError(error.what()); }
+}
+
 }  // namespace Vornick_core

@@ -1,6 +1,7 @@
 #include "Vornick-core/servers/ping.h"
 
 #include "Vornick-core/error.h"
+#include "Vornick-core/online/news.h"
 #include "Vornick-core/servers/motd.h"
 #include "Vornick-core/servers/player_count.h"
 #include "base/file.h"
@@ -220,4 +221,21 @@ TEST_CASE("player counts come from a pack's service or from its server") {
     });
     CHECK(count("127.0.0.1:" + std::to_string(server.port()))
               .starts_with(R"({"main":{"online":true,"players_online":0,"players_max":100})"));
+}
+
+TEST_CASE("news come from where the pack says") {
+    const base::PrivateFolder folder(fs::temp_directory_path());
+    InstanceManager instances{Paths(folder.path())};
+    instances.create({.id = "i"});
+    CHECK_THROWS_WITH(remote::fetch_news(instances, "i"), "This instance has no news feed");
+    testing::StandIn web;
+    web.serve("/news", {.body = R"({"title":"Season 2","date":1})"});
+    web.serve("/list", {.body = R"([{"title":"Season 2"},{}])"});
+    const auto news = [&](const std::string& url) {
+        instances.change("i", [&](Instance& instance) { instance.news_url = url; });
+        return json::to_text(remote::fetch_news(instances, "i"));
+    };
+    CHECK(news(web.url("/news")) == R"({"title":"Season 2","body":""})");
+    CHECK_THROWS_AS(news(web.url("/list")), RemoteError);
+    CHECK_THROWS_AS(news("file:///etc/hostname"), RemoteError);
 }

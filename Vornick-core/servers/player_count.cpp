@@ -11,20 +11,6 @@
 namespace Vornick_core::remote {
 namespace {
 
-PlayerCount fetch(const std::string& url, const std::stop_token& stop) {
-    http::Request request = remote_request(url);
-    request.headers = {{"Accept", "application/json"}};
-    request.total_limit = std::chrono::seconds(15);
-    request.max_body = 1 << 20;
-    try {
-        const http::Response reply = http::send(request, stop);
-        if (!reply.ok()) throw RemoteError(url + " -> " + http::reason(reply.status));
-        return json::from_text<PlayerCount>(reply.body);
-    } catch (const http::Error& error) { throw RemoteError(error.what()); } catch (const json::Error& error) {
-        throw RemoteError("decode " + url + ": " + error.what());
-    }
-}
-
 PlayerCount ask_server(const std::string& address, const std::stop_token& stop) {
     const ping::ServerStatus status = ping::ping(address, stop);
     if (!status.online) throw RemoteError(status.error.value_or("could not reach " + address));
@@ -60,7 +46,7 @@ PlayerCount get_playercount(const InstanceManager& instances, const std::string&
     if (source.empty()) throw CoreError("This instance has no player count");
     const std::string lower = base::ascii_lower(source);
     const bool is_web = lower.starts_with("http://") || lower.starts_with("https://");
-    return is_web ? fetch(source, stop) : ask_server(source, stop);
+    return is_web ? fetch_record<PlayerCount>(source, stop) : ask_server(source, stop);
 }
 
 }  // namespace Vornick_core::remote

@@ -100,6 +100,10 @@ export const instances: Instance[] = [
     playtime_seconds: 151_200,
     tags: ['skyblock', 'coop'],
     pinned_settings: ['max_memory'],
+    playercount_url: 'play.example.org',
+    news_url: 'https://example.org/news.json',
+    show_playercount: true,
+    show_news: true,
   }),
   instance({
     id: 'deep-dark',

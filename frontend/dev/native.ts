@@ -140,6 +140,8 @@ const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => 
   list_servers: () => servers,
   save_servers: args => void (servers = args.servers),
   ping_server: ({ address }) => wait(200 + address.length * 20).then(() => places.pingOf(address)),
+  get_playercount: () => ({ main: { online: true, players_online: 1284, players_max: 2000 }, queue: { online: true, players_online: 12, players_max: 0 }, timestamp: null }),
+  get_news: () => ({ title: 'Season 9 has begun', body: 'A new map, and the harbour is open again.\n\nThe old world can be downloaded until Sunday.' }),
   toggle_star: () => true,
   list_screenshots: () => screenshots,
   screenshot_thumb: ({ path }) => path,

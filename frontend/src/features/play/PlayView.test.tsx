@@ -28,7 +28,11 @@ const actions = {
 
 function open(stored: Partial<Instance>, props: Partial<PlayViewProps> = {}) {
   stubNative({ list_servers: () => [{ name: 'Harbour', ip: 'play.example.org' }] })
-  return showPage(
+  return showPlay(stored, props)
+}
+
+const showPlay = (stored: Partial<Instance>, props: Partial<PlayViewProps> = {}) =>
+  showPage(
     <PlayView
       instance={instance({ id: 'a', name: 'Castle', ...stored })}
       settings={settings}
@@ -43,7 +47,6 @@ function open(stored: Partial<Instance>, props: Partial<PlayViewProps> = {}) {
       {...props}
     />,
   )
-}
 
 test.each<[string, string, Partial<Instance>, Partial<Instance>]>([
   ['Maximum memory (-Xmx)', '2048', { min_memory_mb: 4096 }, { max_memory_mb: 2048, min_memory_mb: 2048 }],
@@ -81,6 +84,23 @@ test('a launch can be cancelled, a running game stopped', async () => {
   await open({}, { running: true })
   await press('Game running')
   expect(actions.onStop).toHaveBeenCalled()
+})
+
+test("the pack's server and news show where they are wanted", async () => {
+  const feeds = { playercount_url: 'play.example.org', news_url: 'https://example.org/news.json' }
+  const group = { online: true, players_online: 12, players_max: 100 }
+  const native = stubNative({
+    get_playercount: () => ({ main: group, queue: { ...group, players_online: 3 }, timestamp: null }),
+    get_news: () => Promise.reject('gone'),
+  })
+  const open = (stored: Partial<Instance>, id: string) => showPlay({ ...feeds, id, ...stored })
+  await open({ show_playercount: true, playercount_url: ' ', show_news: false }, 'none')
+  expect(document.body.textContent).not.toMatch(/Latest news|ServerOnline/)
+  await open({ show_playercount: true, show_news: true }, 'feeds')
+  expect(document.body.textContent).toContain('12/100 online3 in queue')
+  expect(document.body.textContent).toContain('News unavailable right now.')
+  await press('Refresh')
+  expect(native.calls('get_news').length + native.calls('get_playercount').length).toBe(3)
 })
 
 const status = (fields: Partial<ModpackStatus>) => ({ complete: true, failed: [], failures: [], latest_version: '', ...fields }) as unknown as ModpackStatus

@@ -5,6 +5,7 @@ import { Button } from '../../ui/Button'
 import { FormField } from '../../ui/fields'
 import { QuickSettingsPicker } from '../quick-settings/QuickSettingsPicker'
 import { pinnedQuickSettings } from '../quick-settings/registry'
+import { FeedCards } from './FeedCards'
 import { PackDetails } from './PackDetails'
 import type { PlayViewProps } from './PlayView'
 
@@ -44,6 +45,7 @@ export function SideColumn({ instance, settings, packStatus, busy, onSaveInstanc
         )}
         {choosing && <QuickSettingsPicker {...{ instance, onSaveInstance }} onClose={() => setChoosing(false)} />}
       </section>
+      <FeedCards {...{ instance, settings }} />
       <PackDetails {...{ instance, packStatus, busy }} />
     </aside>
   )
