@@ -42,8 +42,14 @@ export function ServersView({ instanceId, canPlay, onQuickPlay, onRemoved }: Ser
     const own = changed.filter(server => !server.featured)
     call('save_servers', { instanceId, servers: own }).catch(error => pushToast(errorText(error), 'error'))
   }
-  const put = (server: ServerEntry) =>
-    save(editing === 'new' ? [...servers, server] : servers.map(one => (one === editing ? server : one)))
+  const toggleStar = (server: ServerEntry) => call('toggle_star', { instanceId, kind: 'servers', key: serverKey(server) })
+  const put = (server: ServerEntry) => {
+    if (editing === 'new' || !editing) return save([...servers, server])
+    const former = serverKey(editing)
+    save(servers.map(one => (serverKey(one) === former ? server : one)))
+    // A star belongs to name and address.
+    if (server.starred && serverKey(server) !== former) Promise.all([toggleStar(editing), toggleStar(server)]).catch(list.reload)
+  }
   const remove = (server: ServerEntry) => {
     save(servers.filter(one => serverKey(one) !== serverKey(server)))
     onRemoved(server.ip)
@@ -51,7 +57,7 @@ export function ServersView({ instanceId, canPlay, onQuickPlay, onRemoved }: Ser
   const star = (server: ServerEntry) => {
     const key = serverKey(server)
     changeKnown<ServerEntry[]>(listKey, all => all.map(one => (serverKey(one) === key ? { ...one, starred: !one.starred } : one)))
-    call('toggle_star', { instanceId, kind: 'servers', key }).catch(list.reload)
+    toggleStar(server).catch(list.reload)
   }
   const join = ({ ip }: ServerEntry) => onQuickPlay({ kind: 'server', ip })
 

@@ -66,6 +66,17 @@ test('the list can be searched and starred, and a server joined', async () => {
   expect(onQuickPlay).toHaveBeenCalledWith({ kind: 'server', ip: 'beta.example' })
 })
 
+test('a starred server keeps its star under a new name', async () => {
+  const { native, saved } = await showServers([server('Alpha', { starred: true })])
+  await press('Edit')
+  await press('Refresh status') // its row is another one now
+  await enter('Server name', 'Omega')
+  await press('Save')
+  expect(saved()).toEqual(['Omega'])
+  const keys = native.calls('toggle_star').slice(-2).map(({ key }) => key)
+  expect(keys).toEqual([serverKey({ name: 'Alpha', ip: 'alpha.example' }), serverKey({ name: 'Omega', ip: 'alpha.example' })])
+})
+
 test('few servers are asked at once, and late answers of an earlier round do not show', async () => {
   const answers: ReturnType<typeof deferred<ServerStatus>>[] = []
   const many = Array.from({ length: 20 }, (_, i) => server(`S${i}`))
