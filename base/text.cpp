@@ -53,6 +53,11 @@ bool is_utf8(std::string_view text) {
     return true;
 }
 
+std::string as_utf8(std::string_view text) {
+    std::string out;
+    return icu::UnicodeString::fromUTF8({text.data(), static_cast<std::int32_t>(text.size())}).toUTF8String(out);
+}
+
 std::string lower(std::string_view text) {
     std::string out;
     icu::UnicodeString::fromUTF8({text.data(), static_cast<std::int32_t>(text.size())})

@@ -2,6 +2,7 @@
 
 #include "base/cancelled.h"
 #include "base/file.h"
+#include "base/text.h"
 
 #include <cerrno>
 #include <ctime>
@@ -43,7 +44,8 @@ void ZipWriter::check(int result) {
     if (result < ARCHIVE_OK) throw ArchiveError(archive_error_string(archive_));
 }
 
-void ZipWriter::begin(const std::string& name, std::uint64_t size) {
+void ZipWriter::begin(const std::string& given_name, std::uint64_t size) {
+    const std::string name = as_utf8(given_name);
     if (!names_.insert(name).second) throw ArchiveError("the archive has a file of this name already");
     const std::unique_ptr<archive_entry, decltype(&archive_entry_free)> entry(archive_entry_new(), archive_entry_free);
     archive_entry_set_pathname_utf8(entry.get(), name.c_str());

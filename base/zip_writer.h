@@ -26,7 +26,8 @@ public:
     ZipWriter& operator=(const ZipWriter&) = delete;
     ~ZipWriter();
 
-    // Names are in UTF-8, with "/". One that was given before throws ArchiveError.
+    // Names are in UTF-8, with "/"; anything else in one of them is replaced. One that was given before throws
+    // ArchiveError.
     void add(const std::string& name, std::string_view bytes);
     // With the file's content, or its beginning where the file grows meanwhile. A file that cannot be opened throws
     // FileError before anything is written: the next one can follow.

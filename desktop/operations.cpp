@@ -22,6 +22,12 @@ void Operation::end() {
     if (entry != by_key->end() && entry->second == stop_) by_key->erase(entry);  // else another one has the key
 }
 
+bool Operations::any_under_way(const std::string& beginning) {
+    auto by_key = by_key_.lock();
+    const auto first = by_key->lower_bound(beginning);
+    return first != by_key->end() && first->first.starts_with(beginning);
+}
+
 void Operations::cancel(const std::string& key) {
     std::stop_source stop(std::nostopstate);
     {

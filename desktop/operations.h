@@ -58,7 +58,7 @@ struct Busy : std::runtime_error {
 };
 
 // The operations under way by key: an instance id for launches and everything else that works on an instance,
-// "__install__" or "__preflight__".
+// "__install__", "__preflight__", or a world_key().
 class Operations {
 public:
     // Throws Busy while another one has the key.
@@ -67,10 +67,16 @@ public:
     Operation take_over(std::string key) { return {*this, std::move(key), Operation::IfTaken::take_over}; }
     void cancel(const std::string& key);
     bool under_way(const std::string& key) { return by_key_.lock()->contains(key); }
+    bool any_under_way(const std::string& beginning);  // of its key
 
 private:
     friend class Operation;
     Guarded<std::map<std::string, std::stop_source>> by_key_;
 };
+
+// Of work on one world, which the game may be playing meanwhile. Without a world: how the keys of all begin.
+inline std::string world_key(const std::string& instance_id, const std::string& world = {}) {
+    return "world:" + instance_id + ":" + world;
+}
 
 }  // namespace desktop

@@ -8,6 +8,7 @@
 #include <doctest/doctest.h>
 
 #include <regex>
+#include <thread>
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -41,6 +42,7 @@ TEST_CASE("a backup unpacks to the same world") {
     in.write("New Wörld \U0001F30D/level.dat", "level");
     in.write("New Wörld \U0001F30D/region/r.0.0.mca", region);
     in.write("New Wörld \U0001F30D/session.lock", "\u2603");
+    in.write("New Wörld \U0001F30D/old \xE9.txt", "");  // a name that is not UTF-8
     fs::create_symlink("/etc/passwd", in.saves / "New Wörld \U0001F30D/link");
     fs::create_directory_symlink("/etc", in.saves / "New Wörld \U0001F30D/folder link");
     REQUIRE(::mkfifo((in.saves / "New Wörld \U0001F30D/pipe").c_str(), 0600) == 0);
@@ -54,7 +56,7 @@ TEST_CASE("a backup unpacks to the same world") {
     base::unpack(in.backups / first, out);
     CHECK(base::read_file(out / "New Wörld \U0001F30D/region/r.0.0.mca") == region);
     CHECK(base::read_file(out / "New Wörld \U0001F30D/level.dat") == "level");
-    CHECK(entries(out / "New Wörld \U0001F30D") == 3);
+    CHECK(entries(out / "New Wörld \U0001F30D") == 4);
 }
 
 TEST_CASE("a backup is complete or not there") {
@@ -69,6 +71,17 @@ TEST_CASE("a backup is complete or not there") {
     cancelled.request_stop();
     CHECK_THROWS_AS(backup_world(in.paths, "i", "w", cancelled.get_token()), base::Cancelled);
     CHECK(entries(in.backups) == 0);
+
+    // In the middle of a file that takes much longer.
+    fs::resize_file(in.saves / "w/a", std::uintmax_t(200) << 30);
+    std::stop_source stop;
+    const std::jthread user([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        stop.request_stop();
+    });
+    CHECK_THROWS_AS(backup_world(in.paths, "i", "w", stop.get_token()), base::Cancelled);
+    CHECK(entries(in.backups) == 0);
+    fs::resize_file(in.saves / "w/a", 1);
 
     if (::geteuid() != 0) {  // who may read everything
         fs::permissions(in.saves / "w/a", fs::perms::none);

@@ -31,7 +31,15 @@ std::optional<std::string> world_icon(AppState& state, const call::WorldIcon& ar
     return saves::world_icon(saves_dir(state, args.instance_id), args.folder);
 }
 
+// A world has one at a time: what is deleted while it is packed would be missing in the archive.
+Operation work_on_world(AppState& state, const std::string& instance_id, const std::string& world) {
+    try {
+        return state.operations.begin(world_key(instance_id, world));
+    } catch (const Busy&) { throw std::runtime_error("this world is being backed up or exported"); }
+}
+
 void delete_world(AppState& state, const call::DeleteWorld& args) {
+    const Operation deletion = work_on_world(state, args.instance_id, args.folder);
     if (state.operations.under_way(args.instance_id)) throw Vornick_core::InstanceInUse(args.instance_id);
     saves::delete_world(saves_dir(state, args.instance_id), args.folder);
 }
@@ -39,7 +47,7 @@ void delete_world(AppState& state, const call::DeleteWorld& args) {
 // Packing a large world takes minutes: cancel_op ends it by the world's own key.
 template <class Pack>
 auto pack(AppState& state, const std::string& instance_id, const std::string& world, Pack pack_world) {
-    Operation operation = state.operations.begin("world:" + instance_id + ":" + world);
+    Operation operation = work_on_world(state, instance_id, world);
     const std::stop_callback on_quit(state.background.quitting(), [&] { operation.cancel(); });
     return pack_world(state.launcher.paths, instance_id, world, operation.stop_token());
 }

@@ -19,6 +19,12 @@ TEST_CASE_FIXTURE(TestPage, "worlds as the page has them") {
         const Operation game = state.operations.begin("a");
         CHECK(call("delete_world", world).starts_with("error: instance 'a' is in use"));
     }
+    {
+        const Operation backup = state.operations.begin(world_key("a", "w"));
+        CHECK(call("delete_world", world) == "error: this world is being backed up or exported");
+        state.launcher.instances.create({.id = "a"});
+        CHECK(call("delete_instance", R"({"instanceId":"a"})").starts_with("error: instance 'a' is in use"));
+    }
     CHECK(call("delete_world", world) == "null");
     CHECK(call("list_worlds", R"({"instanceId":"a"})") == "[]");
 }

@@ -26,6 +26,7 @@ export const worlds: WorldInfo[] = [
   world('Last chance', { hardcore: true, difficulty: 3, icon: true, last_played: Date.now() - 26 * hour }),
   world('Cloud city', { game_mode: 1, difficulty: 0, icon: true, last_played: Date.now() - 90 * 24 * hour, version_name: '1.20.4' }),
   world('Old map', { game_mode: 2, difficulty: -1, version_name: null, seed: null, seed_text: null }),
+  world('Power cut', { game_mode: -1, difficulty: -1, version_name: null, seed: null, seed_text: null }),
   ...many.map((name, i) => world(name, { icon: i % 2 === 0, last_played: Date.now() - (i + 3) * 70 * hour, game_mode: i % 4 })),
 ]
 

@@ -7,7 +7,7 @@ import { Button, IconButton, StarButton } from '../../ui/Button'
 import { Badge } from '../../ui/Chip'
 import { OnPicture } from '../../ui/OnPicture'
 import type { Anchor } from '../../ui/popup'
-import { difficultyKey, formatLastPlayed, modeKey } from './world'
+import { difficultyKey, formatLastPlayed, isDamaged, modeKey } from './world'
 import { useWorldIcon, WorldBand } from './WorldPicture'
 
 export interface WorldActions {
@@ -49,13 +49,15 @@ export const WorldCard = memo(function WorldCard({ instanceId, world, canPlay, a
           {world.name}
         </h3>
         <p className="mt-1 flex h-5 min-w-0 items-center gap-1 overflow-hidden">
+          {isDamaged(world) && <span className="truncate text-2xs text-warn">{t('worlds.damaged')}</span>}
           {world.game_mode >= 0 && <Badge>{mode ? t(mode) : '?'}</Badge>}
           {difficulty && !world.hardcore && <Badge>{t(difficulty)}</Badge>}
           {world.version_name && <span className="truncate text-2xs text-muted">· {world.version_name}</span>}
         </p>
         <p className="mt-1 flex h-5 items-center gap-2 text-2xs text-muted tabular-nums">
           <span className="mr-auto shrink-0">
-            {formatLastPlayed(t, world.last_played)} · {formatBytes(world.size_bytes)}
+            {!isDamaged(world) && `${formatLastPlayed(t, world.last_played)} · `}
+            {formatBytes(world.size_bytes)}
           </span>
           {world.seed_text && (
             <button

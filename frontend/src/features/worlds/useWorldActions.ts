@@ -9,6 +9,9 @@ import { changeKnown } from '../../state/useNative'
 
 export type WorldAct = ReturnType<typeof useWorldActions>
 
+/** The worlds that are being packed: the native side packs each once at a time. */
+const packing = new Set<string>()
+
 /** What can be done with a world, with the toasts that tell of it. */
 export function useWorldActions(instanceId: string, reload: () => Promise<void>, onRemoved: (folder: string) => void) {
   const t = useTranslate()
@@ -17,17 +20,21 @@ export function useWorldActions(instanceId: string, reload: () => Promise<void>,
 
     /** Backing up and exporting take as long as the world is large. */
     async function pack(world: WorldInfo, toastKey: string, doing: TextKey, work: () => Promise<string>) {
+      const operation = `world:${instanceId}:${world.folder}`
+      if (packing.has(operation)) return pushToast(t('worlds.busy', { name: world.name }))
+      packing.add(operation)
       const toast = `${toastKey}:${instanceId}:${world.folder}`
       let cancelled = false
       upsertProgressToast(toast, t(doing, { name: world.name }), null, () => {
         cancelled = true
-        void call('cancel_op', { instanceId: `world:${instanceId}:${world.folder}` }).catch(() => {})
+        void call('cancel_op', { instanceId: operation }).catch(() => {})
       })
       try {
         pushToast(await work(), 'success')
       } catch (error) {
         if (!cancelled) pushToast(errorText(error), 'error')
       } finally {
+        packing.delete(operation)
         removeToast(toast)
       }
     }

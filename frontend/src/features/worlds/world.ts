@@ -5,6 +5,9 @@ import type { WorldInfo } from '../../native/records'
 export const modes = ['survival', 'creative', 'adventure', 'spectator'] as const
 const difficulties = ['peaceful', 'easy', 'normal', 'hard'] as const
 
+/** The game writes all of these into every world. */
+export const isDamaged = (world: WorldInfo) => world.game_mode < 0 && !world.last_played && world.version_name === null
+
 /** null: the world does not say. */
 export function modeKey(mode: number): TextKey | null {
   const name = modes[mode]
