@@ -13,17 +13,17 @@ async function signIn(app) {
   return until('the account', async () => (await app.call('get_accounts')).selected)
 }
 
-/** In the page: whether the large preview shows a player. */
-const previewShows = () => {
+/** In the page: whether the large preview shows a player. What it draws can be read only until the window shows it. */
+const previewShows = async () => {
   const copy = document.createElement('canvas').getContext('2d')
-  return new Promise((done) =>
-    requestAnimationFrame(() => {
-      const canvas = document.querySelector('aside canvas')
-      if (canvas.getContext('webgl2').isContextLost()) return done(false)
-      copy.drawImage(canvas, 0, 0)
-      done(copy.getImageData(0, 0, 200, 150).data.some((value) => value > 0))
-    }),
-  )
+  const canvas = document.querySelector('aside canvas')
+  if (canvas.getContext('webgl2').isContextLost()) throw new Error('the preview lost its context')
+  for (let i = 0; i < 100; i++) {
+    await new Promise((done) => setTimeout(done, 1))
+    copy.drawImage(canvas, 0, 0)
+    if (copy.getImageData(0, 0, 200, 150).data.some((value) => value > 0)) return true
+  }
+  return false
 }
 
 test('a dropped skin is saved with slim arms and a cape, and worn', async (t) => {
@@ -62,6 +62,8 @@ test('sixty skins share one viewer, and the large preview survives them', async 
   const accountId = await signIn(app)
   const data = [...skin('noor')]
   for (let i = 0; i < 60; i++) await app.call('create_preset', { accountId, name: `Skin ${i}`, model: 'classic', data })
+  const { skins } = await app.call('list_skins', { accountId })
+  await app.call('apply_saved_skin', { accountId, skinId: skins[0].id })
   await app.inPage(() => {
     window.contexts = 0
     const getContext = HTMLCanvasElement.prototype.getContext
@@ -72,12 +74,11 @@ test('sixty skins share one viewer, and the large preview survives them', async 
   })
   await app.click('nav button', 'Skins')
   await app.waitFor('main', 'Skin 59')
-  const drawAll = (list = document.querySelector('main [data-scrolls]')) => {
-    list.scrollBy(0, 300) // they are drawn as one comes near
-    return !list.querySelector('.animate-spin')
+  const pictures = () => {
+    document.querySelector('main [data-scrolls]').scrollBy(0, 300) // they are drawn as one comes near
+    return document.querySelectorAll('[aria-label^="Skin "] img').length
   }
-  await until('all skins', () => app.inPage(drawAll))
-  assert.equal(await app.inPage(() => document.querySelectorAll('[aria-label^="Skin "] img').length), 120)
+  for (const count of [30, 60, 90, 120]) await until(`${count} pictures`, async () => (await app.inPage(pictures)) >= count)
   assert.ok((await app.inPage(() => window.contexts)) <= 4)
   await until('the player', () => app.inPage(previewShows))
   await app.screenshot('skins-many.png')

@@ -49,7 +49,9 @@ export function SavedSkinCard({ skin, cape, selected, canWear, onEdit, onApply, 
   return (
     <SkinCard title={skin.name} selected={selected} onClick={onEdit} tools={tools}>
       <SkinCardPreview skin={fileSrc(skin.file)} model={modelOf(skin.model)} cape={cape} />
-      <SkinName>{skin.name}</SkinName>
+      <span className="transition-opacity group-focus-within/card:opacity-0 group-hover/card:opacity-0">
+        <SkinName>{skin.name}</SkinName>
+      </span>
       {selected && (
         <span className="absolute top-2 right-2 flex items-center gap-1 rounded-full bg-ambrel-500 py-0.5 pr-2 pl-1.5 text-2xs font-semibold text-on-accent">
           <Check className="size-3" strokeWidth={3} />

@@ -44,7 +44,7 @@ export function SkinSection({ title, count, children }: { title: string; count: 
         <span className="text-2xs font-normal text-muted tabular-nums">{count}</span>
       </button>
       <Collapsible open={open}>
-        <div className="grid grid-cols-[repeat(auto-fill,minmax(150px,1fr))] gap-3 px-0.5 pt-1 pb-5">{children}</div>
+        <div className="grid grid-cols-[repeat(auto-fill,minmax(140px,1fr))] gap-3 px-0.5 pt-1 pb-5">{children}</div>
       </Collapsible>
     </section>
   )

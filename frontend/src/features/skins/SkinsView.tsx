@@ -86,7 +86,11 @@ function AccountSkins({ account, onWorn, signIn }: { account: SkinAccount; onWor
 
   return (
     <View title={t('skin.title')} body="column">
-      <div className="flex min-h-0 flex-1 gap-5 pl-7">
+      <div
+        {...dropTarget}
+        data-dropping={over}
+        className="flex min-h-0 flex-1 gap-5 rounded-card pl-7 data-[dropping=true]:ring-2 data-[dropping=true]:ring-ambrel-500 data-[dropping=true]:ring-inset"
+      >
         <aside className="menu-scroll flex w-[230px] shrink-0 flex-col items-center overflow-y-auto pb-7">
           <div className="flex w-full flex-col items-center rounded-card border border-edge bg-ink-850 px-2 pt-3 pb-4 shadow-card">
             <p className="max-w-full truncate rounded-control bg-ink-950 px-3 py-1 font-medium text-fg">{my.name}</p>
@@ -110,12 +114,7 @@ function AccountSkins({ account, onWorn, signIn }: { account: SkinAccount; onWor
           </div>
         </aside>
 
-        <div
-          {...dropTarget}
-          data-scrolls
-          data-dropping={over}
-          className={`view-scroll min-h-0 min-w-0 flex-1 pb-7 pl-1! ${over ? 'rounded-card ring-2 ring-ambrel-500 ring-inset' : ''}`}
-        >
+        <div data-scrolls className="view-scroll min-h-0 min-w-0 flex-1 pb-7 pl-1!">
           {account.session !== 'microsoft' && (
             <div className="mb-4 flex items-center gap-4 rounded-card border border-edge bg-ink-850 px-4 py-3 shadow-card">
               <p className="mr-auto text-soft">{t(account.session === 'offline' ? 'skin.offline' : 'skin.expired', { name: my.name })}</p>
