@@ -6,8 +6,6 @@
 
 #include <charconv>
 
-#include <fmt/format.h>
-
 namespace Vornick_core {
 namespace {
 
@@ -44,9 +42,7 @@ NewContent fetch_content(const Launcher& launcher, const std::string& instance_i
                          const std::stop_token& stop) {
     const packwiz::ResolvedVersion& version = found.version;
     if (!base::is_plain_name(version.filename)) throw packwiz::Error("the provider sent an unsafe file name");
-    if (version.manual_only)
-        throw packwiz::Error(fmt::format("{} can only be downloaded by hand, from {}", version.filename,
-                                         download_page({found.project_id, version.version_id}, project)));
+    check_may_be_fetched(version, found.project_id, project);
     const fs::path target = launcher.paths.instance_game_dir(instance_id) / found.path();
     try {
         return {.item = record(found, project),

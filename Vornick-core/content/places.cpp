@@ -20,4 +20,11 @@ std::string download_page(const packwiz::VersionRef& file, const std::optional<p
     return fmt::format("{}/download/{}", url, file.version_id);
 }
 
+void check_may_be_fetched(const packwiz::ResolvedVersion& version, const std::string& project_id,
+                          const std::optional<packwiz::Project>& project) {
+    if (version.manual_only)
+        throw packwiz::Error(fmt::format("{} can only be downloaded by hand, from {}", version.filename,
+                                         download_page({project_id, version.version_id}, project)));
+}
+
 }  // namespace Vornick_core

@@ -15,4 +15,8 @@ std::string folder_for(std::string_view project_type);
 // For a file that the user has to download by hand.
 std::string download_page(const packwiz::VersionRef&, const std::optional<packwiz::Project>&);
 
+// Throws packwiz::Error, which names that page, when the author forbids to fetch the file from here.
+void check_may_be_fetched(const packwiz::ResolvedVersion&, const std::string& project_id,
+                          const std::optional<packwiz::Project>& = {});
+
 }  // namespace Vornick_core

@@ -1,5 +1,6 @@
 #include "Vornick-core/packs/provider_pack.h"
 
+#include "Vornick-core/content/places.h"
 #include "Vornick-core/error.h"
 #include "Vornick-core/online/image_cache.h"
 #include "Vornick-core/packs/modpack.h"
@@ -42,6 +43,7 @@ fs::path fetch_archive(const Launcher& launcher, const PackVersion& pack, const 
         const fs::path target = cached_archive(launcher.paths, pack);
         return with_io_errors([&] {
             if (packwiz::is_file_of(*version, target)) return target;
+            check_may_be_fetched(*version, pack.project_id);
             on_progress({message, 0, 0, SyncProgress::fetching});
             packwiz::fetch_file(*version, target, launcher.cf_key(), stop,
                                 [&](std::uint64_t so_far, std::uint64_t total) {

@@ -1,6 +1,7 @@
 #include "Vornick-core/worlds/datapack_install.h"
 
 #include "Vornick-core/content/fit.h"
+#include "Vornick-core/content/places.h"
 #include "Vornick-core/record_file.h"
 #include "Vornick-core/worlds/datapacks.h"
 #include "Vornick-core/worlds/worlds.h"
@@ -48,6 +49,7 @@ std::string install_datapack(const Launcher& launcher, const std::string& instan
             const ResolvedVersion version =
                 choose_version(*provider, project_id, version_id, fit_for(launcher, instance_id, "datapack"));
             if (!valid_world_folder(version.filename)) throw ModpackError("invalid datapack name");
+            check_may_be_fetched(version, project_id);
             const fs::path target = datapacks_dir(saves, world) / version.filename;
             try {
                 packwiz::fetch_file(version, target, launcher.cf_key(), stop).commit(base::Flush::yes);

@@ -73,6 +73,13 @@ TEST_CASE("a datapack that does not fit or is not what it should be leaves the w
     const auto changed = world.content.publish(
         "modrinth",
         {.title = "Changed", .type = "datapack", .files = {{.name = "changed.zip", .loaders = {"datapack"}}}});
+    const auto by_hand = world.content.publish(
+        "curseforge", {.title = "By hand",
+                       .type = "datapack",
+                       .files = {{.name = "hand.zip", .loaders = {"datapack"}, .manual_only = true}}});
+    CHECK(world.install("curseforge", by_hand.id) == "modpack error: hand.zip can only be downloaded by hand, from " +
+                                                         base::service("curseforge-web") + "/projects/" + by_hand.id +
+                                                         "/files/" + by_hand.files[0].version_id);
     CHECK(world.install("modrinth", old.id) == "modpack error: No datapack version for Minecraft 1.20.1");
     CHECK(world.install("modrinth", evil.id) == "modpack error: invalid datapack name");
     const std::string url = changed.files[0].url;
