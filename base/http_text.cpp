@@ -1,7 +1,8 @@
 #include "base/http.h"
 
+#include "base/number.h"
+
 #include <algorithm>
-#include <charconv>
 #include <ctime>
 
 #include <curl/curl.h>
@@ -104,9 +105,7 @@ std::optional<std::string> Response::header(std::string_view lower_case_name) co
 std::optional<std::chrono::seconds> retry_after(const Response& response) {
     const auto text = response.header("retry-after");
     if (!text) return std::nullopt;
-    std::uint32_t seconds = 0;
-    const auto [end, error] = std::from_chars(text->data(), text->data() + text->size(), seconds);
-    if (error == std::errc() && end == text->data() + text->size()) return std::chrono::seconds(seconds);
+    if (const auto seconds = base::whole_number<std::uint32_t>(*text)) return std::chrono::seconds(*seconds);
     const std::time_t date = curl_getdate(text->c_str(), nullptr);
     if (date == -1) return std::nullopt;
     return std::chrono::seconds(std::max<std::time_t>(date - std::time(nullptr), 0));

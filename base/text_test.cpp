@@ -1,5 +1,7 @@
 #include "base/text.h"
 
+#include "base/number.h"
+
 #include <doctest/doctest.h>
 
 TEST_CASE("white space of every kind is trimmed") {
@@ -24,4 +26,17 @@ TEST_CASE("a text is cut between characters") {
     CHECK(base::whole_characters("aü") == "aü");
     CHECK(base::whole_characters("a\xf0\x9f\x98") == "a");
     CHECK(base::whole_characters("a\xff") == "a\xff");  // nothing can complete it
+}
+
+TEST_CASE("a whole text as a number") {
+    const struct {
+        const char* text;
+        std::optional<int> number;
+    } cases[] = {{"0", 0},    {"+25565", 25565}, {"65536", {}}, {"-1", {}}, {"", {}},  {"+", {}},
+                 {"++1", {}}, {"+-1", {}},       {"1.5", {}},   {" 1", {}}, {"1 ", {}}};
+    for (const auto& c : cases) {
+        CAPTURE(c.text);
+        CHECK(base::whole_number<std::uint16_t>(c.text) == c.number);
+        CHECK(base::whole_number<std::int16_t>("-1") == std::nullopt);
+    }
 }

@@ -1,21 +1,14 @@
 #include "java/version.h"
 
+#include "base/number.h"
 #include "base/text.h"
 
 #include <algorithm>
-#include <charconv>
 
 namespace java {
 namespace {
 
-// Decimal digits after at most one "+", and nothing else.
-std::optional<std::uint32_t> number(std::string_view text) {
-    if (text.starts_with('+')) text.remove_prefix(1);
-    std::uint32_t value = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-    if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
-    return value;
-}
+constexpr auto number = base::whole_number<std::uint32_t>;
 
 // Takes the text up to the next "." off its front.
 std::string_view next_piece(std::string_view& text) {

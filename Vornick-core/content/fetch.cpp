@@ -2,18 +2,11 @@
 
 #include "Vornick-core/content/places.h"
 #include "base/names.h"
+#include "base/number.h"
 #include "packwiz/providers/fetch.h"
-
-#include <charconv>
 
 namespace Vornick_core {
 namespace {
-
-std::optional<std::int64_t> number(const std::string& text) {
-    std::int64_t value = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-    return error == std::errc() && end == text.data() + text.size() ? std::optional(value) : std::nullopt;
-}
 
 UserItem record(const FoundContent& found, const std::optional<packwiz::Project>& project) {
     const packwiz::ResolvedVersion& version = found.version;
@@ -24,8 +17,8 @@ UserItem record(const FoundContent& found, const std::optional<packwiz::Project>
                   .source = found.source,
                   .version = version.version_number};
     if (found.source == "curseforge") {
-        item.curseforge_id = number(found.project_id);
-        item.curseforge_file = number(version.version_id);
+        item.curseforge_id = base::whole_number<std::int64_t>(found.project_id);
+        item.curseforge_file = base::whole_number<std::int64_t>(version.version_id);
     } else {
         item.modrinth_id = found.project_id;
         item.modrinth_version = version.version_id;

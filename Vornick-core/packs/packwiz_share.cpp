@@ -2,9 +2,8 @@
 
 #include "Vornick-core/error.h"
 #include "base/http.h"
+#include "base/number.h"
 #include "base/text.h"
-
-#include <charconv>
 
 namespace Vornick_core {
 
@@ -44,13 +43,6 @@ json::Fields PackInstallMeta::json_fields() {
 
 namespace {
 
-std::optional<std::uint32_t> number(std::string_view text) {
-    if (text.starts_with('+')) text.remove_prefix(1);
-    std::uint32_t value = 0;
-    const auto [end, error] = std::from_chars(text.begin(), text.end(), value);
-    return error == std::errc() && end == text.end() ? std::optional(value) : std::nullopt;
-}
-
 std::vector<std::string> words(std::string_view text) {
     std::vector<std::string> list;
     while (!(text = base::trim(text)).empty()) {
@@ -77,8 +69,8 @@ void take(PackwizShare& share, const std::string& key, const std::string& value)
         if (name == key) share.*member = value;
     if (key == "pack_url") share.pack_url = value;
     else if (key == "unsup") share.unsup = value == "1" || value == "yes" || value == "true";
-    else if (key == "min_memory_mb") share.min_memory_mb = number(value);
-    else if (key == "max_memory_mb" || key == "ram") share.max_memory_mb = number(value);
+    else if (key == "min_memory_mb") share.min_memory_mb = base::whole_number<std::uint32_t>(value);
+    else if (key == "max_memory_mb" || key == "ram") share.max_memory_mb = base::whole_number<std::uint32_t>(value);
     else if (key == "jvm_args" && !base::trim(value).empty()) share.jvm_args = words(value);
 }
 

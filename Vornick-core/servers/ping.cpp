@@ -4,10 +4,10 @@
 #include "Vornick-core/servers/old_ping.h"
 #include "base/cancelled.h"
 #include "base/http.h"
+#include "base/number.h"
 #include "base/services.h"
 #include "base/text.h"
 
-#include <charconv>
 #include <optional>
 #include <sstream>
 
@@ -23,24 +23,17 @@ struct Address {
     std::optional<std::uint16_t> port = {};
 };
 
-std::optional<std::uint16_t> parse_port(std::string_view text) {
-    if (text.starts_with('+')) text.remove_prefix(1);
-    std::uint16_t port = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), port);
-    if (text.empty() || error != std::errc() || end != text.data() + text.size()) return std::nullopt;
-    return port;
-}
-
 Address parse_address(std::string_view text) {
     text = base::trim(text);
     const std::size_t bracket = text.find(']'), colon = text.find(':');
     if (text.starts_with('[') && bracket != text.npos) {
         const std::string_view rest = text.substr(bracket + 1);
         return {std::string(text.substr(1, bracket - 1)),
-                rest.starts_with(':') ? parse_port(rest.substr(1)) : std::nullopt};
+                rest.starts_with(':') ? base::whole_number<std::uint16_t>(rest.substr(1)) : std::nullopt};
     }
     if (colon != text.npos && colon == text.rfind(':'))
-        if (const auto port = parse_port(text.substr(colon + 1))) return {std::string(text.substr(0, colon)), port};
+        if (const auto port = base::whole_number<std::uint16_t>(text.substr(colon + 1)))
+            return {std::string(text.substr(0, colon)), port};
     return {std::string(text)};
 }
 
@@ -55,7 +48,7 @@ std::optional<Address> parse_service_record(const std::string& data) {
     std::string priority, weight, port, target, more;
     if (!(words >> priority >> weight >> port >> target) || words >> more) return std::nullopt;
     target.erase(target.find_last_not_of('.') + 1);
-    const auto number = parse_port(port);
+    const auto number = base::whole_number<std::uint16_t>(port);
     if (!number || target.empty()) return std::nullopt;
     return Address{target, number};
 }

@@ -1,7 +1,8 @@
 #include "packwiz/providers/game_versions.h"
 
+#include "base/number.h"
+
 #include <algorithm>
-#include <charconv>
 #include <cstdint>
 #include <utility>
 
@@ -13,12 +14,9 @@ std::vector<std::uint32_t> numbers(std::string_view text) {
     std::vector<std::uint32_t> out;
     while (true) {
         const std::size_t end = std::min(text.find('.'), text.size());
-        std::string_view part = text.substr(0, end);
-        if (part.starts_with('+')) part.remove_prefix(1);
-        std::uint32_t number = 0;
-        const auto [rest, error] = std::from_chars(part.data(), part.data() + part.size(), number);
-        if (error != std::errc() || rest != part.data() + part.size()) return {};
-        out.push_back(number);
+        const auto number = base::whole_number<std::uint32_t>(text.substr(0, end));
+        if (!number) return {};
+        out.push_back(*number);
         if (end == text.size()) return out;
         text.remove_prefix(end + 1);
     }

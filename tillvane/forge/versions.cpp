@@ -1,6 +1,7 @@
 #include "tillvane/forge/versions.h"
 
 #include "base/file.h"
+#include "base/number.h"
 #include "base/services.h"
 #include "tillvane/download/download.h"
 #include "tillvane/files.h"
@@ -10,7 +11,6 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <charconv>
 #include <functional>
 #include <ranges>
 #include <span>
@@ -27,19 +27,11 @@ static std::optional<std::string_view> after_hyphen(std::string_view text) {
 
 static bool contains(std::string_view text, std::string_view part) { return text.find(part) != text.npos; }
 
-static std::optional<std::uint16_t> parse_number(std::string_view text) {
-    if (text.starts_with('+')) text.remove_prefix(1);
-    std::uint16_t number = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
-    return number;
-}
-
 // Reads the first parts of a dotted version, at least `required` of them, into `numbers`.
 static bool parse_parts(std::string_view text, std::size_t required, std::span<std::uint16_t> numbers) {
     for (std::size_t i = 0; i < numbers.size(); ++i) {
         const std::size_t dot = text.find('.');
-        const auto number = parse_number(text.substr(0, dot));
+        const auto number = base::whole_number<std::uint16_t>(text.substr(0, dot));
         if (!number) return false;
         numbers[i] = *number;
         if (dot == text.npos) return i + 1 >= required;
