@@ -32,10 +32,9 @@ std::vector<Planned> mixed(std::vector<Planned> downloads, std::vector<Planned> 
     std::vector<Planned> plan;
     plan.reserve(downloads.size() + unpacked.size());
     std::size_t next = 0;
-    for (std::size_t i = 0; i <= downloads.size(); ++i) {
-        for (const std::size_t end = unpacked.size() * i / std::max<std::size_t>(downloads.size(), 1); next < end;)
-            plan.push_back(std::move(unpacked[next++]));
-        if (i < downloads.size()) plan.push_back(std::move(downloads[i]));
+    for (std::size_t i = 0; i < downloads.size(); ++i) {
+        while (next < unpacked.size() * i / downloads.size()) plan.push_back(std::move(unpacked[next++]));
+        plan.push_back(std::move(downloads[i]));
     }
     while (next < unpacked.size()) plan.push_back(std::move(unpacked[next++]));
     return plan;
