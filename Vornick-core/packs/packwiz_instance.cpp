@@ -13,9 +13,16 @@ using Text = std::optional<std::string>;
 
 Text unless_blank(const Text& text) { return is_set(text) ? text : std::nullopt; }
 
+// Anybody can write a link, and an exported pack carries its icon along: no link may name a file of this machine.
+Text unless_local(const Text& image) {
+    const std::string start = base::ascii_lower(image.value_or("").substr(0, 8));
+    const bool is_public = start.starts_with("http://") || start == "https://" || start == "builtin:";
+    return is_public ? image : std::nullopt;
+}
+
 void apply(const PackInstallMeta& meta, Instance& instance) {
-    instance.icon = unless_blank(meta.icon);
-    instance.banner = unless_blank(meta.banner);
+    instance.icon = unless_local(meta.icon);
+    instance.banner = unless_local(meta.banner);
     instance.notes = unless_blank(meta.description);
     instance.news_url = unless_blank(meta.news_url);
     instance.playercount_url = unless_blank(meta.playercount_url);

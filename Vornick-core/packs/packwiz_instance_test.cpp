@@ -71,6 +71,8 @@ TEST_CASE("an instance of a packwiz pack takes what the pack, the link and the s
         "min_memory_mb":1,"jvm_args":["-Da"],"news_url":"https://news"}})"});
     NewPackwizInstance wanted{.name = "  ", .url = core.pack.url(), .optional = {"mods/a.pw.toml"}, .public_key = " "};
     wanted.meta.min_memory_mb = 512;
+    wanted.meta.icon = "/home/me/private.png";  // the link's writer may not know what lies there
+    wanted.meta.banner = "HTTPS://example.org/banner.png";
     wanted.meta.jvm_args = {{"", " "}};
     const Instance instance = create_packwiz_instance(core.launcher, wanted);
     CHECK(core.launcher.instances.get("lamps") == instance);
@@ -83,6 +85,7 @@ TEST_CASE("an instance of a packwiz pack takes what the pack, the link and the s
     CHECK(instance.unsup_flavors == std::vector<std::string>());
     CHECK(!instance.unsup_public_key);
     CHECK(instance.icon == core.pack.url("icon.png"));
+    CHECK(instance.banner == wanted.meta.banner);
     CHECK(instance.notes == "shared");
     CHECK(instance.min_memory_mb == 512);
     CHECK(instance.max_memory_mb == 4096);

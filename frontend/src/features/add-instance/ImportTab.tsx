@@ -8,8 +8,9 @@ import { Button } from '../../ui/Button'
 import { ChoiceRow } from '../../ui/ChoiceRow'
 import { Skeleton } from '../../ui/layout'
 import { EmptyState } from '../../ui/states'
-import { Form } from './Form'
 import { InstanceIcon } from '../../ui/images'
+import { loaders } from '../version-picker/loaders'
+import { Form } from './Form'
 
 interface Props {
   onCreated: (instance: Instance) => void
@@ -17,6 +18,7 @@ interface Props {
   onError: (text: string) => void
 }
 
+const loaderName = (name: string) => loaders.find(({ label }) => label.toLowerCase() === name)?.label ?? name
 const keyOf = ({ source, key }: ImportCandidate) => `${source}:${key}`
 const sources: Record<string, string> = { prism: 'Prism Launcher', modrinth: 'Modrinth App' }
 
@@ -79,7 +81,7 @@ export function ImportTab({ onCreated, onFailed, onError }: Props) {
                   onChoose={() => setSelected(on ? chosen.filter(other => other !== key) : [...chosen, key])}
                   icon={<InstanceIcon value={one.icon} size={36} />}
                   title={<span className="truncate">{one.name}</span>}
-                  description={[`${one.loader} · ${one.minecraft}`, one.group].filter(Boolean).join(' · ')}
+                  description={[`${loaderName(one.loader)} · ${one.minecraft}`, one.group].filter(Boolean).join(' · ')}
                   end={<span className="shrink-0 text-2xs text-muted">{sources[one.source] ?? one.source}</span>}
                 />
               )

@@ -105,8 +105,11 @@ export function VersionList(props: Props) {
   )
 }
 
+/** CurseForge also lists sides and Java versions among those of the game. */
+const isGameVersion = (text: string) => /\d/.test(text) && !text.startsWith('Java ')
+
 const describe = ({ game_versions, loaders }: ContentVersion) =>
-  [game_versions, loaders].filter(list => list.length > 0).map(list => list.join(', ')).join(' · ')
+  [game_versions.filter(isGameVersion), loaders].filter(list => list.length > 0).map(list => list.join(', ')).join(' · ')
 
 interface ChangelogProps extends Project {
   versionId: string
