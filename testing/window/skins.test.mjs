@@ -27,7 +27,8 @@ const previewShows = async () => {
 }
 
 test('a dropped skin is saved with slim arms and a cape, and worn', async (t) => {
-  const app = await startLauncher(t, { services: await startServices(t), manager: true })
+  const files = { '../config/user-dirs.dirs': 'XDG_DOWNLOAD_DIR="$HOME/Downloads"\n' }
+  const app = await startLauncher(t, { services: await startServices(t), files, manager: true })
   const accountId = await signIn(app)
   await app.click('nav button', 'Skins')
   await app.waitFor('main', 'Current skin')
@@ -55,6 +56,12 @@ test('a dropped skin is saved with slim arms and a cape, and worn', async (t) =>
   await until('all skins', () => app.inPage(() => !document.querySelector('main [data-scrolls] .animate-spin')))
   await until('the player', () => app.inPage(previewShows))
   await app.screenshot('skins.png')
+
+  for (const name of ['Grüße 1__.png', 'Grüße 1__ (2).png']) {
+    const written = await app.call('export_skin', { source: skins[0].file, name: ' Grüße 1/! ' })
+    assert.equal(written, path.join(app.home, 'Downloads', name))
+    assert.deepEqual(fs.readFileSync(written), skin('alex'))
+  }
 })
 
 test('sixty skins share one viewer, and the large preview survives them', async (t) => {
