@@ -5,6 +5,7 @@
 #include "Vornick-core/packs/packwiz_pack.h"
 #include "base/text.h"
 #include "packwiz/sync/address.h"
+#include "packwiz/unsup/signing.h"
 
 namespace Vornick_core {
 namespace {
@@ -69,8 +70,12 @@ void keep_export_config(const Paths& paths, const std::string& instance_id, Expo
 }  // namespace
 
 Instance create_packwiz_instance(Launcher& launcher, const NewPackwizInstance& wanted, const std::stop_token& stop) {
+    const Text public_key = unless_blank(wanted.public_key);
     const packwiz::Installer installer = launcher.pack_installer();
-    const packwiz::model::Pack pack = with_modpack_errors([&] { return installer.fetch_pack(wanted.url, stop); });
+    const packwiz::model::Pack pack = with_modpack_errors([&] {
+        if (wanted.unsup && public_key) packwiz::unsup::PublicKey{*public_key};  // a mistyped one would forbid all
+        return installer.fetch_pack(wanted.url, stop);
+    });
 
     Instance instance;
     instance.name = base::trim(wanted.name).empty() ? pack.name : wanted.name;
@@ -79,7 +84,7 @@ Instance create_packwiz_instance(Launcher& launcher, const NewPackwizInstance& w
     instance.pack = PackwizPack{wanted.url, wanted.unsup};
     instance.optional_mods = wanted.optional;
     instance.unsup_flavors = wanted.flavors;
-    instance.unsup_public_key = unless_blank(wanted.public_key);
+    instance.unsup_public_key = public_key;
     instance.pinned_settings = {"open_settings"};
     instance.created_at = base::now();
     apply(wanted.meta, instance);

@@ -95,6 +95,9 @@ TEST_CASE("an instance of a packwiz pack takes what the pack, the link and the s
     CHECK(!instance.show_playercount);
 
     CHECK_THROWS_AS(create_packwiz_instance(core.launcher, {.url = core.server.url("/missing")}), ModpackError);
+    CHECK_THROWS_WITH(
+        create_packwiz_instance(core.launcher, {.url = core.pack.url(), .unsup = true, .public_key = "signify"}),
+        "modpack error: public key must be 'ed25519 <base64>' or 'signify <base64>'");
     CHECK(core.launcher.instances.list().instances.size() == 1);
 }
 
