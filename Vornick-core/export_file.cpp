@@ -32,7 +32,7 @@ std::string export_stem(std::string_view name, std::string_view otherwise) {
     }
     stem.erase(0, std::min(stem.find_first_not_of('-'), stem.size()));
     stem.erase(stem.find_last_not_of('-') + 1);
-    return stem.empty() ? std::string(otherwise) : stem;
+    return stem.empty() ? std::string(otherwise) : std::string(base::first_bytes(stem, longest_stem));
 }
 
 fs::path write_export_file(const Paths& paths, std::string_view name, std::string_view extension,

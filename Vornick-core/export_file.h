@@ -3,6 +3,7 @@
 
 #include "Vornick-core/paths.h"
 
+#include <cstddef>
 #include <string>
 #include <string_view>
 
@@ -10,6 +11,9 @@ namespace Vornick_core {
 
 // The user's downloads, as long as there is such a folder; otherwise the launcher's own.
 fs::path export_folder(const Paths&);
+
+// In bytes: with a date, a number and an ending, it is still a file's name.
+constexpr std::size_t longest_stem = 200;
 
 // A file name without its ending: letters and digits of any script stay, the rest becomes "-". `otherwise` when nothing
 // is left.

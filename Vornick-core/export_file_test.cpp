@@ -13,6 +13,7 @@ TEST_CASE("exports are named so that every system takes them") {
     CHECK(stem("__x__") == "x");
     CHECK(stem("हिन्दी ٣") == "हिन-दी-٣");
     CHECK(stem("!?") == "none");
+    CHECK(stem(std::string(300, 'x').c_str()).size() == 200);
 }
 
 TEST_CASE("a document never takes another one's place, nor leaves its folder") {

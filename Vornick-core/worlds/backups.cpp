@@ -84,7 +84,8 @@ fs::path zip_world(const fs::path& saves, const std::string& folder, const fs::p
 
 std::string backup_world(const Paths& paths, const std::string& instance_id, const std::string& folder,
                          std::stop_token stop) {
-    const fs::path wanted = paths.instance_game_dir(instance_id) / "backups" / (folder + "_" + local_time() + ".zip");
+    const std::string name(base::first_bytes(folder, longest_stem));
+    const fs::path wanted = paths.instance_game_dir(instance_id) / "backups" / (name + "_" + local_time() + ".zip");
     return zip_world(paths.instance_saves_dir(instance_id), folder, wanted, stop).filename().string();
 }
 

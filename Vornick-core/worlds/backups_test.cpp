@@ -51,6 +51,8 @@ TEST_CASE("a backup unpacks to the same world") {
     CHECK(std::regex_match(first, std::regex(".*_\\d{4}-\\d\\d-\\d\\d_\\d\\d-\\d\\d-\\d\\d\\.zip")));
     CHECK(backup_world(in.paths, "i", "New Wörld \U0001F30D") != first);
     CHECK(entries(in.backups) == 2);
+    in.write(std::string(255, 'n') + "/level.dat", "");
+    CHECK(backup_world(in.paths, "i", std::string(255, 'n')).starts_with("nnn"));
 
     const fs::path out = in.folder.path() / "out";
     base::unpack(in.backups / first, out);

@@ -71,7 +71,10 @@ test('a server is added, and shows who is there', async (t) => {
   await once(server, 'listening')
   t.after(() => server.close())
 
-  const app = await startLauncher(t, { files })
+  const [[config, instance]] = Object.entries(files)
+  const feeds = { show_playercount: true, playercount_url: `127.0.0.1:${server.address().port}` }
+  const app = await startLauncher(t, { files: { [config]: JSON.stringify({ ...JSON.parse(instance), ...feeds }) } })
+  await app.waitFor('main section', '3/20 online')
   await app.click('nav button', 'Servers')
   await app.waitFor('p', 'No servers saved')
   await app.click('main button', 'Add server')
