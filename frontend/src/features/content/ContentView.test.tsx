@@ -105,3 +105,12 @@ test("a locked pack's content offers to unlock it, and the player's own can be c
   await press('Unlock anyway')
   expect(onSetLocked).toHaveBeenCalledWith(false)
 })
+
+test('a pack that came as a file can be locked again', async () => {
+  stubNative({ list_mods: () => [mod('packed', { managed: true, project_id: null })] })
+  const onSetLocked = vi.fn(async () => {})
+  const unlocked = instance({ id: 'file', name: 'File', pack: { kind: 'none' }, modpack_locked: false })
+  await showPage(view('file', { instance: unlocked, onSetLocked }))
+  await press('Unlocked')
+  expect(onSetLocked).toHaveBeenCalledWith(true)
+})

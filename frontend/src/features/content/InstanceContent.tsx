@@ -44,6 +44,8 @@ export function InstanceContent({ instance, busy, onSetLocked, onPlay, onError, 
   const [dialog, setDialog] = useState<OpenDialog | null>(null)
   const [versionsOf, setVersionsOf] = useState<string | null>(null)
   const packIs = share ? 'shared' : modpack_locked ? 'locked' : 'unlocked'
+  // A pack that came as a file has no source to follow, but content all the same.
+  const hasPack = pack.kind !== 'none' || mods.some(mod => mod.managed)
 
   const { setEnabled, remove } = act
   const draw = useCallback(
@@ -85,11 +87,11 @@ export function InstanceContent({ instance, busy, onSetLocked, onPlay, onError, 
   return (
     <View
       title={t('mods.title')}
-      subtitle={<Subtitle count={list.value?.length} packIs={pack.kind === 'none' ? null : packIs} />}
+      subtitle={<Subtitle count={list.value?.length} packIs={hasPack ? packIs : null} />}
       body="column"
       actions={
         <ContentHeader
-          packIs={pack.kind === 'none' && !share ? null : packIs}
+          packIs={hasPack || share ? packIs : null}
           {...{ mods, busy }}
           updating={act.updating}
           loading={list.loading}
