@@ -49,7 +49,8 @@ test('a world is backed up, its seed is exact, and it is deleted for good', asyn
   await app.waitFor('[role=status] p', 'Backed up “Deep cave”')
   const [backup] = entries(path.join(folder, 'backups'))
   assert.match(backup, /^Höhle_[-\d]+_[-\d]+\.zip$/)
-  const { out } = await app.run('jar', ['tf', path.join(folder, 'backups', backup)])
+  const utf8 = { ...process.env, LC_ALL: 'C.UTF-8' } // without it, Java finds no file of such a name
+  const { out } = await app.run('jar', ['tf', path.join(folder, 'backups', backup)], { env: utf8 })
   assert.deepEqual(out.trim().split('\n').sort(), ['Höhle/icon.png', 'Höhle/level.dat'])
 
   await app.click('button[title="More actions"]')
