@@ -1,7 +1,7 @@
 // Installing a modpack of 300 mods and 5,000 settings from a provider 50 ms away, beside other downloaders that fetch
 // the same files without checking or unpacking them; what an installed pack adds to a launch; and the memory that a
 // large archive takes.
-#include "Vornick-core/packs/provider_pack.h"
+#include "Vornick-core/packs/archives/provider_pack.h"
 #include "base/digest.h"
 #include "base/services.h"
 #include "base/zip_writer.h"

@@ -2,7 +2,7 @@
 
 #include "Vornick-core/error.h"
 #include "Vornick-core/online/featured.h"
-#include "Vornick-core/packs/packwiz_instance.h"
+#include "Vornick-core/packs/packwiz/instance.h"
 #include "base/folders.h"
 #include "base/services.h"
 #include "desktop/app_state.h"

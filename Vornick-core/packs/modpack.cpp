@@ -1,8 +1,8 @@
 #include "Vornick-core/packs/modpack.h"
 
 #include "Vornick-core/error.h"
-#include "Vornick-core/packs/packwiz_pack.h"
-#include "Vornick-core/packs/provider_pack.h"
+#include "Vornick-core/packs/archives/provider_pack.h"
+#include "Vornick-core/packs/packwiz/pack.h"
 #include "base/names.h"
 #include "base/text.h"
 

@@ -31,8 +31,8 @@ enum class SyncMode {
 // one keeps its own versions. These throw CoreError and base::Cancelled.
 void sync_modpack(Launcher&, const std::string& instance_id, SyncMode, const OnProgress&, const std::stop_token&);
 
-// Before a launch. An unlocked instance stays as it is once its pack was installed, and every one while the pack's server
-// cannot be reached.
+// Before a launch. An unlocked instance stays as it is once its pack was installed, and every one while the pack's
+// server cannot be reached.
 void update_before_launch(Launcher&, const std::string& instance_id, const OnProgress&, const std::stop_token&);
 
 // What is installed of the pack, and what its source offers.

@@ -1,7 +1,7 @@
 // Modpacks that come as archives: looked into, installed as new instances, and updated.
+#include "Vornick-core/packs/archives/pack_file.h"
+#include "Vornick-core/packs/archives/provider_pack.h"
 #include "Vornick-core/packs/modpack.h"
-#include "Vornick-core/packs/pack_file.h"
-#include "Vornick-core/packs/provider_pack.h"
 #include "base/names.h"
 #include "base/text.h"
 #include "desktop/app_state.h"

@@ -1,4 +1,4 @@
-#include "Vornick-core/packs/pack_file.h"
+#include "Vornick-core/packs/archives/pack_file.h"
 
 #include "Vornick-core/error.h"
 #include "base/names.h"

@@ -1,4 +1,4 @@
-#include "Vornick-core/packs/manual_files.h"
+#include "Vornick-core/packs/archives/manual_files.h"
 
 #include "base/archive.h"
 #include "base/text.h"

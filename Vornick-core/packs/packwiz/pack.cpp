@@ -1,4 +1,4 @@
-#include "Vornick-core/packs/packwiz_pack.h"
+#include "Vornick-core/packs/packwiz/pack.h"
 
 #include "Vornick-core/error.h"
 #include "base/text.h"

@@ -1,4 +1,4 @@
-#include "Vornick-core/packs/branches.h"
+#include "Vornick-core/packs/packwiz/branches.h"
 
 #include "Vornick-core/error.h"
 #include "base/services.h"

@@ -1,7 +1,7 @@
 // Packs in Modrinth's format: "modrinth.index.json".
 
 #include "Vornick-core/error.h"
-#include "Vornick-core/packs/pack_archive.h"
+#include "Vornick-core/packs/archives/archive.h"
 #include "base/json.h"
 #include "packwiz/sync/address.h"
 

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "Vornick-core/launcher.h"
-#include "Vornick-core/packs/archive_install.h"
-#include "Vornick-core/packs/pack_parts.h"
+#include "Vornick-core/packs/archives/install.h"
+#include "Vornick-core/packs/archives/parts.h"
 #include "packwiz/sync/progress.h"
 
 #include <functional>

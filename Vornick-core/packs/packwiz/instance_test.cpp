@@ -1,8 +1,8 @@
-#include "Vornick-core/packs/packwiz_instance.h"
+#include "Vornick-core/packs/packwiz/instance.h"
 
 #include "Vornick-core/error.h"
 #include "Vornick-core/packs/export_config.h"
-#include "Vornick-core/packs/packwiz_pack.h"
+#include "Vornick-core/packs/packwiz/pack.h"
 #include "base/archive.h"
 #include "packwiz/sync/address.h"
 #include "testing/packwiz_pack.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Vornick-core/launcher.h"
-#include "Vornick-core/packs/manual_files.h"
+#include "Vornick-core/packs/archives/manual_files.h"
 #include "packwiz/sync/progress.h"
 
 #include <optional>

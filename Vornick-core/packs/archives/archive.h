@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Vornick-core/launch/loader.h"
-#include "Vornick-core/packs/pack_parts.h"
+#include "Vornick-core/packs/archives/parts.h"
 #include "base/file.h"
 #include "packwiz/providers/provider.h"
 #include "packwiz/sync/install.h"

@@ -1,6 +1,6 @@
 // Packs that came as a zip archive.
 #include "Vornick-core/error.h"
-#include "Vornick-core/packs/packwiz_instance.h"
+#include "Vornick-core/packs/packwiz/instance.h"
 #include "base/archive.h"
 #include "base/cancelled.h"
 #include "base/names.h"

@@ -1,7 +1,7 @@
 // The parts of a modpack that the user decides on before it is installed.
 #pragma once
 
-#include "Vornick-core/packs/packwiz_pack.h"
+#include "Vornick-core/packs/packwiz/pack.h"
 #include "base/json.h"
 #include "packwiz/sync/manifest.h"
 

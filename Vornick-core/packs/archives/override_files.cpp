@@ -1,4 +1,4 @@
-#include "Vornick-core/packs/override_files.h"
+#include "Vornick-core/packs/archives/override_files.h"
 
 #include "Vornick-core/error.h"
 #include "base/cancelled.h"

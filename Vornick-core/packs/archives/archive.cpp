@@ -1,4 +1,4 @@
-#include "Vornick-core/packs/pack_archive.h"
+#include "Vornick-core/packs/archives/archive.h"
 
 #include "Vornick-core/error.h"
 #include "base/archive.h"

@@ -1,10 +1,10 @@
-#include "Vornick-core/packs/provider_pack.h"
+#include "Vornick-core/packs/archives/provider_pack.h"
 
 #include "Vornick-core/content/places.h"
 #include "Vornick-core/error.h"
 #include "Vornick-core/online/image_cache.h"
+#include "Vornick-core/packs/archives/archive.h"
 #include "Vornick-core/packs/modpack.h"
-#include "Vornick-core/packs/pack_archive.h"
 #include "base/text.h"
 #include "packwiz/providers/fetch.h"
 #include "packwiz/sync/content_folder.h"

@@ -1,4 +1,4 @@
-#include "Vornick-core/packs/pack_parts.h"
+#include "Vornick-core/packs/archives/parts.h"
 
 #include "base/text.h"
 #include "packwiz/sync/address.h"

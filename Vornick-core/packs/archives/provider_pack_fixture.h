@@ -1,7 +1,7 @@
 // For tests: a launcher beside providers with a few mods, and modpacks made of them.
 #pragma once
 
-#include "Vornick-core/packs/provider_pack.h"
+#include "Vornick-core/packs/archives/provider_pack.h"
 #include "base/services.h"
 #include "packwiz/sync/manifest.h"
 #include "testing/content_services.h"

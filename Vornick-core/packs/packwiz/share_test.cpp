@@ -1,4 +1,4 @@
-#include "Vornick-core/packs/packwiz_share.h"
+#include "Vornick-core/packs/packwiz/share.h"
 
 #include "Vornick-core/error.h"
 

@@ -1,5 +1,5 @@
 // Updates of modpacks that the network, the user and kill -9 disturb.
-#include "Vornick-core/packs/provider_pack_fixture.h"
+#include "Vornick-core/packs/archives/provider_pack_fixture.h"
 #include "base/cancelled.h"
 #include "base/process.h"
 

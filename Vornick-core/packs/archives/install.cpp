@@ -1,8 +1,8 @@
-#include "Vornick-core/packs/archive_install.h"
+#include "Vornick-core/packs/archives/install.h"
 
 #include "Vornick-core/error.h"
-#include "Vornick-core/packs/override_files.h"
-#include "Vornick-core/packs/pack_archive.h"
+#include "Vornick-core/packs/archives/archive.h"
+#include "Vornick-core/packs/archives/override_files.h"
 #include "base/cancelled.h"
 #include "base/new_file.h"
 #include "packwiz/hash.h"

@@ -1,4 +1,4 @@
-#include "Vornick-core/packs/provider_pack_fixture.h"
+#include "Vornick-core/packs/archives/provider_pack_fixture.h"
 
 #include "Vornick-core/error.h"
 #include "Vornick-core/packs/modpack.h"

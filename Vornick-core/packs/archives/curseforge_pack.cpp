@@ -2,7 +2,7 @@
 
 #include "Vornick-core/content/places.h"
 #include "Vornick-core/error.h"
-#include "Vornick-core/packs/pack_archive.h"
+#include "Vornick-core/packs/archives/archive.h"
 #include "base/json.h"
 #include "base/names.h"
 #include "base/text.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Vornick-core/launcher.h"
-#include "Vornick-core/packs/packwiz_share.h"
+#include "Vornick-core/packs/packwiz/share.h"
 
 #include <optional>
 #include <stop_token>
