@@ -133,8 +133,10 @@ TEST_CASE("names of a zip from before UTF-8") {
     for (const auto& c : cases) {
         std::string zip;
         ZipWriter writer([&](std::string_view bytes) { zip += bytes; });
-        writer.add(c.stored, "text");
+        const std::string placeholder(c.stored.size(), '_');  // a ZipWriter writes UTF-8 alone
+        writer.add(placeholder, "text");
         writer.finish();
+        for (std::size_t at; (at = zip.find(placeholder)) != zip.npos;) zip.replace(at, c.stored.size(), c.stored);
         zip[7] = zip[zip.find("PK\1\2") + 9] = 0;  // nothing is said of the encoding
         replace_file(folder.path() / "old.zip", zip);
         CHECK(Archive(folder.path() / "old.zip").next()->name == c.name);
