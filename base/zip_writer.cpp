@@ -23,20 +23,16 @@ ZipWriter::ZipWriter(Sink sink) : sink_(std::move(sink)), time_(std::time(nullpt
 }
 
 ZipWriter::~ZipWriter() {
-    archive_write_fail(archive_);  // or it would complete the archive now
+    sink_ = [](std::string_view) {};  // the library completes the archive now, and leaks memory when it must not
     archive_write_free(archive_);
 }
 
-ssize_t ZipWriter::pass_on(::archive* archive, void* data, const void* bytes, std::size_t size) {
+ssize_t ZipWriter::pass_on(::archive*, void* data, const void* bytes, std::size_t size) {
     auto& writer = *static_cast<ZipWriter*>(data);
     try {
-        writer.sink_({static_cast<const char*>(bytes), size});
-        return static_cast<ssize_t>(size);
-    } catch (...) {  // must not pass through the C library
-        writer.failure_ = std::current_exception();
-        archive_set_error(archive, EIO, "the archive could not be written");
-        return -1;
-    }
+        if (!writer.failure_) writer.sink_({static_cast<const char*>(bytes), size});
+    } catch (...) { writer.failure_ = std::current_exception(); }  // must not pass through the C library
+    return static_cast<ssize_t>(size);
 }
 
 void ZipWriter::check(int result) {
