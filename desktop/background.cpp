@@ -7,7 +7,8 @@ namespace desktop {
 void Background::quit() {
     quitting_.request_stop();
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(2);
-    for (const std::future<void>& thread : *threads_.lock()) thread.wait_until(end);
+    const auto threads = threads_.lock();
+    for (const std::future<void>& thread : *threads) thread.wait_until(end);
 }
 
 void Background::start(std::function<void(std::stop_token)> work) {

@@ -17,7 +17,8 @@ public:
     public:
         explicit Access(Guarded& guarded) : lock_(guarded.mutex_), value_(&guarded.value_) {}
         T* operator->() const { return value_; }
-        T& operator*() const { return *value_; }
+        T& operator*() const& { return *value_; }
+        T& operator*() && = delete;  // the lock would be given back before the value is used
 
     private:
         std::unique_lock<std::mutex> lock_;

@@ -62,7 +62,8 @@ std::string install_datapack(const Launcher& launcher, const std::string& instan
     });
 
     // It is there: what fails from here on costs only what the list says of it.
-    for (const TrackedDatapack& one : load_record<DatapackIndex>(index).worlds[world])
+    auto before = load_record<DatapackIndex>(index);
+    for (const TrackedDatapack& one : before.worlds[world])
         if (one.project_id == project_id) remove_former(saves, index, world, one.filename, installed.filename);
     if (const auto project = provider->project(project_id)) {
         installed.title = project->title;

@@ -24,7 +24,8 @@ void cancel_op(AppState& state, const call::CancelOp& args) { state.operations.c
 
 std::vector<std::string> get_running(AppState& state, const call::GetRunning&) {
     std::vector<std::string> out;
-    for (const auto& [id, stop] : *state.games.lock()) out.push_back(id);
+    const auto games = state.games.lock();
+    for (const auto& [id, stop] : *games) out.push_back(id);
     return out;
 }
 
