@@ -13,7 +13,7 @@ import { say } from './say'
 
 const AddInstanceDialog = later(async () => (await import('../features/add-instance/AddInstanceDialog')).AddInstanceDialog)
 const UpdatePackDialog = later(async () => (await import('../features/add-instance/UpdatePackDialog')).UpdatePackDialog)
-const FlavorsDialog = later(async () => (await import('../features/pack-source/FlavorsDialog')).FlavorsDialog)
+const FlavorsDialog = later(async () => (await import('../parts/pack-source/FlavorsDialog')).FlavorsDialog)
 
 export const showInstance = (id: string) => {
   selectInstance(id)

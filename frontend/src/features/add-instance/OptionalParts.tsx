@@ -2,11 +2,11 @@ import { Download } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { OptionalComponent } from '../../native/records'
+import { SideBadge } from '../../parts/pack-source/FlavorPicker'
+import { byName } from '../../parts/pack-source/flavors'
 import { BackButton, Button } from '../../ui/Button'
 import { ChoiceRow } from '../../ui/ChoiceRow'
 import { StepFrame } from '../../ui/StepFrame'
-import { SideBadge } from '../pack-source/FlavorPicker'
-import { byName } from '../pack-source/flavors'
 
 interface Props {
   title: string

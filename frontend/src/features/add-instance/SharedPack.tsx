@@ -2,11 +2,11 @@ import { Download } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { PackwizShare } from '../../native/records'
+import { ProjectIcon } from '../../parts/browse/ProjectCard'
 import { Button } from '../../ui/Button'
 import { Badge } from '../../ui/Chip'
 import { CopyButton } from '../../ui/CopyButton'
 import { Landscape } from '../../ui/Landscape'
-import { ProjectIcon } from '../browse/ProjectCard'
 import type { PackRequest } from './flow'
 
 interface Props {

@@ -1,7 +1,7 @@
 import { useTranslate } from '../../i18n/TranslationScope'
+import { FlavorPicker } from '../../parts/pack-source/FlavorPicker'
 import { ConfirmDialog } from '../../ui/Dialog'
 import { useLayer } from '../../ui/layers'
-import { FlavorPicker } from '../pack-source/FlavorPicker'
 import type { FlowEvent, Step } from './flow'
 import { ManualDownloads } from './ManualDownloads'
 import { OptionalParts } from './OptionalParts'

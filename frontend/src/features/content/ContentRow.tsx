@@ -3,11 +3,11 @@ import { useId } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { sourceLabel } from '../../native/links'
 import type { InstalledMod } from '../../native/records'
+import { ProjectIcon, SourceBadge } from '../../parts/browse/ProjectCard'
 import { displayName } from '../../state/installedMods'
 import { IconButton } from '../../ui/Button'
 import { Badge } from '../../ui/Chip'
 import { OnOffSwitch } from '../../ui/fields'
-import { ProjectIcon, SourceBadge } from '../browse/ProjectCard'
 
 export const rowHeight = 56
 

@@ -4,7 +4,8 @@ import { instance } from '../../../dev/fixtures'
 import { deferred, stubNative } from '../../../dev/stubNative'
 import { control, press, showPage } from '../../../dev/testPage'
 import type { InstalledMod, ModInfo } from '../../native/records'
-import { ContentView, type ContentViewProps } from './ContentView'
+import { ContentView } from './ContentView'
+import type { ContentViewProps } from './InstanceContent'
 
 const mod = (name: string, fields: Partial<InstalledMod> = {}): InstalledMod => ({
   name,

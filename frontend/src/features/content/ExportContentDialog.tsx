@@ -9,7 +9,8 @@ import { Checkbox } from '../../ui/Checkbox'
 import { Dialog } from '../../ui/Dialog'
 import { FormField } from '../../ui/fields'
 import { SegmentedControl } from '../../ui/SegmentedControl'
-import { columns, formats, type Column, type FormatId } from './exportFormats'
+import { columns, type Column } from './exportColumns'
+import { formats, type FormatId } from './exportFormats'
 import { exportRows } from './exportRows'
 
 const labels = {

@@ -1,7 +1,7 @@
 import { Blocks, FolderOpen, PackageOpen, Play, Plus, SearchX } from 'lucide-react'
 import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import type { InstalledMod } from '../../native/records'
+import type { InstalledMod, Instance } from '../../native/records'
 import { call, errorText } from '../../native/transport'
 import { fillInfos, modKey, useInstalledMods } from '../../state/installedMods'
 import { Button } from '../../ui/Button'
@@ -17,10 +17,19 @@ import { ContentDialogs, type OpenDialog } from './ContentDialogs'
 import { ContentFilters } from './ContentFilters'
 import { ContentHeader } from './ContentHeader'
 import { ContentRow, rowHeight } from './ContentRow'
-import type { ContentViewProps } from './ContentView'
 import { DuplicateWarning } from './DuplicateWarning'
 import { useContentActions } from './useContentActions'
 import { VersionsPanel } from './VersionsPanel'
+
+export interface ContentViewProps {
+  instance: Instance
+  /** Work on the pack is under way. */
+  busy: boolean
+  onSetLocked: (locked: boolean) => Promise<unknown>
+  /** Missing while nobody can play. */
+  onPlay: (() => void) | undefined
+  onError: (text: string) => void
+}
 
 interface Props extends ContentViewProps {
   filters: Filters

@@ -2,12 +2,12 @@ import { RefreshCw } from 'lucide-react'
 import { useMemo } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { InstalledMod } from '../../native/records'
+import { SourceBadge } from '../../parts/browse/ProjectCard'
 import { displayName, projectKey } from '../../state/installedMods'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { useSelection } from '../../ui/selection'
 import { VirtualList } from '../../ui/VirtualItems'
-import { SourceBadge } from '../browse/ProjectCard'
 
 interface Props {
   mods: readonly InstalledMod[]

@@ -2,11 +2,11 @@ import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { InstalledMod } from '../../native/records'
 import { call, errorText } from '../../native/transport'
+import { VersionList } from '../../parts/browse/VersionList'
 import { displayName } from '../../state/installedMods'
 import { pushToast } from '../../state/toasts'
 import { useNative } from '../../state/useNative'
 import { LoadFailed } from '../../ui/states'
-import { VersionList } from '../browse/VersionList'
 import { typeOf } from './content'
 
 interface Props {

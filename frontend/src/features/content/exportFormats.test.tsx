@@ -2,7 +2,8 @@ import { spawnSync } from 'node:child_process'
 import { expect, test } from 'vitest'
 import { showPage } from '../../../dev/testPage'
 import { MarkdownText } from '../../ui/MarkdownText'
-import { columns, formats, type ContentList, type ExportRow, type FormatId } from './exportFormats'
+import { columns, type ContentList, type ExportRow } from './exportColumns'
+import { formats, type FormatId } from './exportFormats'
 
 // Each format is opened by a reader of its own, with names that would break it.
 const names = ['Plain', 'Bridges | Piers', 'The "Old" <Mine>, again', 'Two\nlines', 'back\\slash *star* `tick`']

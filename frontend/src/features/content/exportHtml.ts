@@ -1,4 +1,4 @@
-import { columnTitles, type Column, type ContentList, type ExportRow } from './exportFormats'
+import { columnTitles, type Column, type ContentList, type ExportRow } from './exportColumns'
 
 const references: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
 const escape = (text: string) => text.replace(/[&<>"]/g, sign => references[sign]!)

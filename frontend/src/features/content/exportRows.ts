@@ -3,7 +3,7 @@ import { runPool } from '../../native/runPool'
 import type { InstalledMod } from '../../native/records'
 import { call } from '../../native/transport'
 import { displayName, withInfos } from '../../state/installedMods'
-import type { Column, ExportRow } from './exportFormats'
+import type { Column, ExportRow } from './exportColumns'
 
 const rowOf = (mod: InstalledMod): ExportRow => ({
   name: displayName(mod),

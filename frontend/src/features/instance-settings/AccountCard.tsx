@@ -5,7 +5,7 @@ import { FormField } from '../../ui/fields'
 import { SectionCard } from '../../ui/layout'
 import { SelectMenu } from '../../ui/SelectMenu'
 import { Warning } from '../../ui/Warning'
-import type { CardProps } from './InstanceSettingsView'
+import type { CardProps } from './card'
 
 export function AccountCard({ instance, accounts, onSaveInstance }: CardProps & { accounts: Account[] }) {
   const t = useTranslate()

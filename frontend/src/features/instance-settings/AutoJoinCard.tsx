@@ -7,7 +7,7 @@ import { FormField } from '../../ui/fields'
 import { SectionCard } from '../../ui/layout'
 import { SelectMenu } from '../../ui/SelectMenu'
 import { Warning } from '../../ui/Warning'
-import type { CardProps } from './InstanceSettingsView'
+import type { CardProps } from './card'
 
 interface JoinTargets {
   worlds: WorldInfo[]

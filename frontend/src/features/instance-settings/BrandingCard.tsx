@@ -9,7 +9,7 @@ import { IconButton } from '../../ui/Button'
 import { FormField, OptionalTextField } from '../../ui/fields'
 import { CachedImage, glyphs, InstanceBanner, InstanceIcon, isBuiltinIcon } from '../../ui/images'
 import { SectionCard } from '../../ui/layout'
-import type { CardProps } from './InstanceSettingsView'
+import type { CardProps } from './card'
 
 export function BrandingCard(card: CardProps) {
   const { instance, onSaveInstance } = card

@@ -4,7 +4,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { RemovableChip } from '../../ui/Chip'
 import { FormField, TextArea, TextField } from '../../ui/fields'
 import { SectionCard } from '../../ui/layout'
-import type { CardProps } from './InstanceSettingsView'
+import type { CardProps } from './card'
 
 /** The instance's name, which cannot be emptied. As the view's heading it looks like one until it is edited. */
 export function NameField({ instance, onSaveInstance, heading }: CardProps & { heading?: boolean }) {

@@ -2,7 +2,7 @@ import { Rss } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { FormField, OptionalTextField, ToggleRow } from '../../ui/fields'
 import { SectionCard } from '../../ui/layout'
-import type { CardProps } from './InstanceSettingsView'
+import type { CardProps } from './card'
 
 export function FeedsCard({ instance, onSaveInstance }: CardProps) {
   const t = useTranslate()

@@ -4,7 +4,7 @@ import { FormField, OptionalTextField, ToggleRow } from '../../ui/fields'
 import { ResolutionFields } from '../../ui/instanceFields'
 import { SectionCard } from '../../ui/layout'
 import { MemoryRange } from '../../ui/memory'
-import type { CardProps } from './InstanceSettingsView'
+import type { CardProps } from './card'
 
 export function MemoryCard({ instance, settings, onSaveInstance }: CardProps) {
   const t = useTranslate()

@@ -1,6 +1,6 @@
 import { Trash2 } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import type { Account, Instance, LauncherSettings } from '../../native/records'
+import type { Account } from '../../native/records'
 import { errorText } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
 import { BackButton } from '../../ui/Button'
@@ -10,6 +10,7 @@ import { SectionCard, TwoColumnLayout, View } from '../../ui/layout'
 import { AccountCard } from './AccountCard'
 import { AutoJoinCard, useJoinTargets } from './AutoJoinCard'
 import { BrandingCard } from './BrandingCard'
+import type { CardProps } from './card'
 import { DetailsCard, NameField } from './DetailsCard'
 import { FeedsCard } from './FeedsCard'
 import { CommandsCard, GameWindowCard, MemoryCard } from './GameCards'
@@ -18,24 +19,17 @@ import { ModpackCard, type ModpackCardProps } from './ModpackCard'
 import { QuickSettingsCard } from './QuickSettingsCard'
 import { VersionCard } from './VersionCard'
 
-export interface InstanceSettingsViewProps {
-  instance: Instance
-  settings: LauncherSettings
+export interface InstanceSettingsViewProps extends CardProps {
   accounts: Account[]
   /** Whether its files are in use: by its game, or by something that changes them. */
   inUse: boolean
   /** What the modpack of the instance is doing, and what can be done with it. */
   modpack: Omit<ModpackCardProps, 'instance' | 'onError'>
   onBack: () => void
-  /** Answers whether it was saved. */
-  onSaveInstance: (fields: Partial<Instance>) => Promise<boolean>
   /** Deletes the instance and leaves the view; rejects when it cannot. */
   onDelete: () => Promise<void>
   onError: (text: string) => void
 }
-
-/** What each card of this view works with. */
-export type CardProps = Pick<InstanceSettingsViewProps, 'instance' | 'settings' | 'onSaveInstance'>
 
 export function InstanceSettingsView(props: InstanceSettingsViewProps) {
   const { instance, settings, accounts, modpack, onBack, onSaveInstance, onDelete, onError } = props

@@ -7,7 +7,7 @@ import { javaChoice, JavaMenu, JvmArguments } from '../../ui/instanceFields'
 import { SectionCard } from '../../ui/layout'
 import { RuntimeList } from '../../ui/RuntimeList'
 import { SelectMenu } from '../../ui/SelectMenu'
-import type { CardProps } from './InstanceSettingsView'
+import type { CardProps } from './card'
 import { jvmPresets, matchingPreset } from './jvmPresets'
 
 export function JavaCard({ instance, onSaveInstance }: CardProps) {

@@ -1,11 +1,11 @@
 import { SlidersHorizontal } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
+import { QuickSettingsPicker } from '../../parts/quick-settings/QuickSettingsPicker'
+import { pinnedQuickSettings } from '../../parts/quick-settings/registry'
 import { Button } from '../../ui/Button'
 import { SectionCard } from '../../ui/layout'
-import { QuickSettingsPicker } from '../quick-settings/QuickSettingsPicker'
-import { pinnedQuickSettings } from '../quick-settings/registry'
-import type { CardProps } from './InstanceSettingsView'
+import type { CardProps } from './card'
 
 export function QuickSettingsCard({ instance, onSaveInstance }: CardProps) {
   const t = useTranslate()

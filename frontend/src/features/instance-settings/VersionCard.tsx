@@ -1,15 +1,15 @@
 import { Layers } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
+import { loaders, versionFrom, versionText } from '../../parts/version-picker/loaders'
+import { useSupportedLoaders } from '../../parts/version-picker/useSupportedLoaders'
+import { VersionPicker, type VersionStatus } from '../../parts/version-picker/VersionPicker'
 import { pushToast } from '../../state/toasts'
 import { Button } from '../../ui/Button'
 import { FormField } from '../../ui/fields'
 import { SectionCard } from '../../ui/layout'
 import { SegmentedControl } from '../../ui/SegmentedControl'
-import { loaders, versionFrom, versionText } from '../version-picker/loaders'
-import { useSupportedLoaders } from '../version-picker/useSupportedLoaders'
-import { VersionPicker, type VersionStatus } from '../version-picker/VersionPicker'
-import type { CardProps } from './InstanceSettingsView'
+import type { CardProps } from './card'
 
 /** A change of version takes an installation, so it is gathered here and applied as one. */
 export function VersionCard({ instance, onSaveInstance }: CardProps) {

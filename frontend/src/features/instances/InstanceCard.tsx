@@ -4,12 +4,12 @@ import { daysAgo } from '../../i18n/ago'
 import { useLocale, useTranslate } from '../../i18n/TranslationScope'
 import type { Instance } from '../../native/records'
 import { call } from '../../native/transport'
+import { loaderLabel } from '../../parts/version-picker/loaders'
 import { IconButton, Spinner, StarButton } from '../../ui/Button'
 import { Chip } from '../../ui/Chip'
 import { InstanceBanner, InstanceIcon } from '../../ui/images'
 import { anchorAt, type Anchor } from '../../ui/popup'
 import { useNear } from '../../ui/useNear'
-import { loaderLabel } from '../version-picker/loaders'
 import { RenameField, useClickOrDoubleClick } from './names'
 
 /** What a card can ask for. The functions stay the same, so that a card draws again only when it changes. */

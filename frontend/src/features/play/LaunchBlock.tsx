@@ -7,7 +7,7 @@ import { percentage } from '../../state/operations'
 import { Button, IconButton } from '../../ui/Button'
 import { ProgressBar } from '../../ui/ProgressBar'
 import { packWork } from './packState'
-import type { PlayViewProps } from './PlayView'
+import type { PlayViewProps } from './props'
 
 const stages: Record<LaunchStage, TextKey> = {
   resolving: 'play.stage.resolving',

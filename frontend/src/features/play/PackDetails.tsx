@@ -1,11 +1,11 @@
 import { ExternalLink, PackageOpen } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { modpackUrl, openExternal } from '../../native/links'
+import { usePackVersion } from '../../parts/pack-source/usePackVersion'
 import { useInstalledMods } from '../../state/installedMods'
 import { Button } from '../../ui/Button'
 import { InfoRow } from '../../ui/layout'
-import { usePackVersion } from '../pack-source/usePackVersion'
-import type { PlayViewProps } from './PlayView'
+import type { PlayViewProps } from './props'
 
 export function PackDetails({ instance, packStatus, busy }: Pick<PlayViewProps, 'instance' | 'packStatus' | 'busy'>) {
   const t = useTranslate()

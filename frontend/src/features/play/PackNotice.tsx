@@ -1,7 +1,7 @@
 import { ArrowUpCircle, TriangleAlert } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { pushToast } from '../../state/toasts'
-import type { PlayViewProps } from './PlayView'
+import type { PlayViewProps } from './props'
 import { failureSummary } from './packState'
 
 /** Says above the big button what it is about to do to the pack, and what is missing of it. */

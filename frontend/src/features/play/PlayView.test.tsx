@@ -4,7 +4,8 @@ import { stubNative } from '../../../dev/stubNative'
 import { enter, press, showPage } from '../../../dev/testPage'
 import type { Instance, ModpackStatus } from '../../native/records'
 import { failureSummary } from './packState'
-import { PlayView, type PlayViewProps } from './PlayView'
+import { PlayView } from './PlayView'
+import type { PlayViewProps } from './props'
 import { playTime } from './playTime'
 
 test.each([

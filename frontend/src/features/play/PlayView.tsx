@@ -1,44 +1,22 @@
 import { Clock, Gamepad2, Globe, History, Layers, Package, Share2, Tag, User, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { useTranslate } from '../../i18n/TranslationScope'
 import type { TextKey } from '../../i18n/translate'
-import type { Instance, LauncherSettings, LaunchProgress, ModpackStatus, QuickPlay } from '../../native/records'
+import { useTranslate } from '../../i18n/TranslationScope'
+import type { Instance, QuickPlay } from '../../native/records'
 import { call } from '../../native/transport'
+import { usePackVersion } from '../../parts/pack-source/usePackVersion'
+import { pinnedQuickSettings } from '../../parts/quick-settings/registry'
+import { loaderLabel } from '../../parts/version-picker/loaders'
 import { useNative } from '../../state/useNative'
 import { accentStyle } from '../../theme/accent'
 import { CachedImage, InstanceIcon } from '../../ui/images'
-import { loaderLabel } from '../version-picker/loaders'
-import { usePackVersion } from '../pack-source/usePackVersion'
-import { pinnedQuickSettings } from '../quick-settings/registry'
 import { Backdrop, Underground } from './Backdrop'
 import { ColumnEdge, useColumnWidth } from './columnWidth'
 import { LaunchBlock } from './LaunchBlock'
 import { PackNotice } from './PackNotice'
 import { playTime } from './playTime'
+import type { PlayViewProps } from './props'
 import { SideColumn } from './SideColumn'
-
-export interface PlayViewProps {
-  instance: Instance
-  /** A launch that has not started yet, or a pack operation. */
-  busy: boolean
-  running: boolean
-  /** The game was told to stop and still runs. */
-  stopping: boolean
-  progress: LaunchProgress | null
-  /** What is known of the instance's pack. */
-  packStatus: ModpackStatus | null
-  /** Whether there is an account. */
-  canPlay: boolean
-  settings: LauncherSettings
-  /** The name of the account that this instance always plays with, where that account exists. */
-  overrideAccount: string | null
-  onPlay: (quickPlay: QuickPlay | null) => void
-  onStop: () => void
-  onCancel: () => void
-  onSignIn: () => void
-  onSaveInstance: (fields: Partial<Instance>) => void
-  onOpenSettings: () => void
-}
 
 export function PlayView(props: PlayViewProps) {
   const { instance, settings } = props

@@ -1,13 +1,13 @@
 import { Plus, SlidersHorizontal } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
+import { QuickSettingsPicker } from '../../parts/quick-settings/QuickSettingsPicker'
+import { pinnedQuickSettings } from '../../parts/quick-settings/registry'
 import { Button } from '../../ui/Button'
 import { FormField } from '../../ui/fields'
-import { QuickSettingsPicker } from '../quick-settings/QuickSettingsPicker'
-import { pinnedQuickSettings } from '../quick-settings/registry'
 import { FeedCards } from './FeedCards'
 import { PackDetails } from './PackDetails'
-import type { PlayViewProps } from './PlayView'
+import type { PlayViewProps } from './props'
 
 /** What a player wants at hand beside the big button. */
 export function SideColumn({ instance, settings, packStatus, busy, onSaveInstance, onOpenSettings }: PlayViewProps) {

@@ -3,12 +3,12 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { openExternal, sourceLabel } from '../../native/links'
 import type { DatapackInfo, SearchHit, WorldInfo } from '../../native/records'
 import { call, errorText } from '../../native/transport'
+import { hitKey, shortNumber } from '../../parts/browse/browse'
+import { ProjectDetailFrame } from '../../parts/browse/ProjectDetailFrame'
+import { VersionList } from '../../parts/browse/VersionList'
 import { pushToast } from '../../state/toasts'
 import { useNative } from '../../state/useNative'
 import { Badge } from '../../ui/Chip'
-import { hitKey, shortNumber } from '../browse/browse'
-import { ProjectDetailFrame } from '../browse/ProjectDetailFrame'
-import { VersionList } from '../browse/VersionList'
 
 interface Props {
   instanceId: string

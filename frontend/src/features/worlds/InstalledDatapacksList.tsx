@@ -3,12 +3,12 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { formatBytes } from '../../native/files'
 import type { DatapackInfo, WorldInfo } from '../../native/records'
 import { call, errorText } from '../../native/transport'
+import { ProjectIcon, SourceBadge } from '../../parts/browse/ProjectCard'
 import { pushToast } from '../../state/toasts'
 import type { Loaded } from '../../state/useNative'
 import { Button, IconButton } from '../../ui/Button'
 import { OnOffSwitch } from '../../ui/fields'
 import { EmptyState, LoadState } from '../../ui/states'
-import { ProjectIcon, SourceBadge } from '../browse/ProjectCard'
 
 interface Props {
   instanceId: string

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { NumberField } from '../../ui/fields'
 import { gigabytes } from '../../ui/memory'
-import type { QuickSettingProps } from './registry'
+import type { QuickSettingProps } from './quickSetting'
 
 /** The most and the least memory of the game. An emptied field takes the launcher's default. */
 export function MemoryPair({ instance, settings, onSaveInstance }: QuickSettingProps) {

@@ -8,7 +8,7 @@ import { Button } from '../../ui/Button'
 import { ConfirmButton } from '../../ui/ConfirmButton'
 import { BranchSwitch } from '../pack-source/BranchSwitch'
 import { ChangeFlavors } from '../pack-source/ChangeFlavors'
-import type { QuickSettingProps } from './registry'
+import type { QuickSettingProps } from './quickSetting'
 
 const fail = (text: string) => pushToast(text, 'error')
 const useBusy = (id: string) => useOperations(state => state.maintaining.has(id) || state.working.has(id))

@@ -1,31 +1,12 @@
 import { Settings } from 'lucide-react'
-import type { ComponentType } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import type { TextKey } from '../../i18n/translate'
-import type { Instance, LauncherSettings } from '../../native/records'
+import type { Instance } from '../../native/records'
 import { Button } from '../../ui/Button'
 import { OptionalTextField, TextArea, TextField } from '../../ui/fields'
 import { JavaMenu, JvmArguments, ResolutionFields } from '../../ui/instanceFields'
 import { MemoryPair } from './MemoryPair'
 import { PackActions, PackBranch, PackFlavors } from './packControls'
-
-export interface QuickSettingProps {
-  /** What the setting is called, for a control that does not say so itself. */
-  label: string
-  instance: Instance
-  settings: LauncherSettings
-  onSaveInstance: (fields: Partial<Instance>) => void
-  onOpenSettings: () => void
-}
-
-export interface QuickSetting {
-  /** What `pinned_settings` of an instance stores. */
-  id: string
-  label: TextKey
-  /** Whether it makes sense for an instance; it does for all when missing. */
-  applies?: (instance: Instance) => boolean
-  Control: ComponentType<QuickSettingProps>
-}
+import type { QuickSetting, QuickSettingProps } from './quickSetting'
 
 const commandField = (field: 'pre_launch_command' | 'post_exit_command', placeholder: string) =>
   function Command({ label, instance, onSaveInstance }: QuickSettingProps) {

@@ -1,0 +1,25 @@
+import type { Instance, LauncherSettings, LaunchProgress, ModpackStatus, QuickPlay } from '../../native/records'
+
+/** What the play view and its parts work with. */
+export interface PlayViewProps {
+  instance: Instance
+  /** A launch that has not started yet, or a pack operation. */
+  busy: boolean
+  running: boolean
+  /** The game was told to stop and still runs. */
+  stopping: boolean
+  progress: LaunchProgress | null
+  /** What is known of the instance's pack. */
+  packStatus: ModpackStatus | null
+  /** Whether there is an account. */
+  canPlay: boolean
+  settings: LauncherSettings
+  /** The name of the account that this instance always plays with, where that account exists. */
+  overrideAccount: string | null
+  onPlay: (quickPlay: QuickPlay | null) => void
+  onStop: () => void
+  onCancel: () => void
+  onSignIn: () => void
+  onSaveInstance: (fields: Partial<Instance>) => void
+  onOpenSettings: () => void
+}

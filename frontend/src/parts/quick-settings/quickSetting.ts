@@ -1,0 +1,21 @@
+import type { ComponentType } from 'react'
+import type { TextKey } from '../../i18n/translate'
+import type { Instance, LauncherSettings } from '../../native/records'
+
+export interface QuickSettingProps {
+  /** What the setting is called, for a control that does not say so itself. */
+  label: string
+  instance: Instance
+  settings: LauncherSettings
+  onSaveInstance: (fields: Partial<Instance>) => void
+  onOpenSettings: () => void
+}
+
+export interface QuickSetting {
+  /** What `pinned_settings` of an instance stores. */
+  id: string
+  label: TextKey
+  /** Whether it makes sense for an instance; it does for all when missing. */
+  applies?: (instance: Instance) => boolean
+  Control: ComponentType<QuickSettingProps>
+}
