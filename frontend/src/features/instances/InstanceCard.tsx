@@ -7,7 +7,7 @@ import { call } from '../../native/transport'
 import { loaderLabel } from '../../parts/version-picker/loaders'
 import { IconButton, Spinner, StarButton } from '../../ui/Button'
 import { Chip } from '../../ui/Chip'
-import { InstanceBanner, InstanceIcon } from '../../ui/images'
+import { InstanceBanner, InstanceIcon } from '../../ui/instancePictures'
 import { anchorAt, type Anchor } from '../../ui/popup'
 import { useNear } from '../../ui/useNear'
 import { RenameField, useClickOrDoubleClick } from './names'
@@ -87,7 +87,7 @@ function Tile(props: CardProps) {
       )}
       <div className="relative -mt-9 flex items-end pr-4 pl-3">
         <span className="rounded-[15px] bg-ink-850 p-1">
-          <InstanceIcon value={icon} size={56} />
+          <InstanceIcon value={icon} seed={id} size={56} />
         </span>
         <LastPlayed date={instance.last_played} />
       </div>
@@ -134,7 +134,7 @@ function Row(props: CardProps) {
   const t = useTranslate()
   return (
     <div className="flex min-w-0 flex-1 items-center gap-2.5 py-2 pr-1.5 pl-2.5">
-      <InstanceIcon value={instance.icon} size={36} />
+      <InstanceIcon value={instance.icon} seed={instance.id} size={36} />
       <div className="min-w-0 flex-1">
         <CardName {...props} className="block truncate font-medium" />
         <Version instance={instance}>{busy && <Spinner className="size-3 shrink-0 text-accent" />}</Version>
