@@ -12,6 +12,7 @@ const pageServices = {
   modrinthWeb: services['modrinth-web'],
   curseforgeWeb: services['curseforge-web'],
   githubWeb: services['github-web'],
+  gitlabWeb: services['gitlab-web'],
   packwizWiki: services['packwiz-wiki'],
   unsupWiki: services['unsup-wiki'],
   curseforgeConsole: services['curseforge-console'],

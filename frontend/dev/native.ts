@@ -1,12 +1,14 @@
 // Stands in for the launcher's window while the page is developed in a browser (`npm run dev`). It answers what the
 // present views ask. The address can vary it: ?theme=ambrel-light, ?empty, ?empty-places, ?many=300, ?screenshots=5000, ?mods=500, ?skins=60,
-// ?log=200000, ?running=2, ?slow, ?no-microsoft, ?share.
+// ?log=200000, ?running=2, ?slow, ?no-microsoft, ?share, ?setups, ?files=50000,
+// ?sharing=ready (or live, pending, unfinished).
 import type { Commands, Events } from '../src/native/commands'
 import type { AccountStore, Instance, JavaInstall, LaunchStage } from '../src/native/records'
 import * as places from './places'
 import { accounts as someAccounts, instance, manyInstances, instances as someInstances, log as someLog, settings as someSettings } from './fixtures'
 import { contentCommands } from './content'
 import { packCommands } from './packs'
+import { sharingCommands } from './sharing'
 import { skinCommands } from './skins'
 
 const runtimes: JavaInstall[] = [21, 17].map(major => ({
@@ -63,6 +65,19 @@ const find = (id: string) => {
   if (!found) throw `instance '${id}' was not found`
   return found
 }
+
+const content = contentCommands(Number(wish.get('mods') ?? (wish.has('empty-places') ? 0 : 60)))
+const sharing =
+  instances.length > 0 &&
+  sharingCommands({
+    emit,
+    cancelled,
+    find,
+    mods: instanceId => content.list_mods({ instanceId }),
+    state: wish.get('sharing'),
+    files: Number(wish.get('files') ?? 40),
+    setups: wish.has('setups'),
+  })
 
 const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => unknown } = {
   get_settings: () => settings,
@@ -146,10 +161,10 @@ const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => 
   list_screenshots: () => screenshots,
   screenshot_thumb: ({ path }) => path,
   delete_screenshot: ({ name }) => void (screenshots = screenshots.filter(one => one.name !== name)),
-  list_export_configs: () => [],
   cli_ready: () => ({ open: wish.has('share') ? 'vornick://install' : null, command: null }),
   ...packCommands(emit, cancelled),
-  ...contentCommands(Number(wish.get('mods') ?? (wish.has('empty-places') ? 0 : 60))),
+  ...content,
+  ...sharing,
   set_modpack_locked: ({ instanceId, locked }) => void (find(instanceId).modpack_locked = locked),
   ...skinCommands(Number(wish.get('skins') ?? 0), wish.has('skins')),
   window_is_maximized: () => false,

@@ -8,6 +8,7 @@ declare global {
     curseforgeWeb: string
     curseforgeConsole: string
     githubWeb: string
+    gitlabWeb: string
     packwizWiki: string
     unsupWiki: string
     logPasteName: string

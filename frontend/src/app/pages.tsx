@@ -7,12 +7,14 @@ import { deleteInstance, patchInstance, refreshModStatus, useInstances } from '.
 import { cancelOperation, isInUse, launchInstance, stopGame, useOperations } from '../state/operations'
 import { setPackLocked, workOnPack } from '../state/packs'
 import { patchSettings, useSettings } from '../state/settings'
+import { usePendingChanges } from '../state/shares'
 import { openInstanceSettings, showError, showView, useUi } from '../state/ui'
 import { useNative } from '../state/useNative'
 import { PackDropZone } from '../ui/fileDrop'
 import { openAccounts } from './dialogs'
 import { later } from './later'
 import { openAddInstance, openPackUpdate, openShare, playInstance, showInstance } from './packDialogs'
+import { openExport, openSharing } from './shareDialogs'
 
 const ContentView = later(async () => (await import('../features/content/ContentView')).ContentView)
 const InstancesView = later(async () => (await import('../features/instances/InstancesView')).InstancesView)
@@ -49,6 +51,8 @@ export function InstancesPage() {
         onSaveInstance={patchInstance}
         onSelect={showInstance}
         onOpenSettings={openInstanceSettings}
+        onShare={openSharing}
+        onExport={openExport}
         onAdd={() => openAddInstance()}
         onBrowse={() => openAddInstance({ startTab: 'modrinth' })}
         onAddAccount={openAccounts}
@@ -65,6 +69,7 @@ export function PlayPage() {
   const { accounts } = useAccounts(state => state.accounts)
   const settings = useSettings(state => state.settings)
   const instance = instances.find(one => one.id === selectedId)
+  const pending = usePendingChanges(instance)
   useEffect(() => {
     // The pack may have a new version since the instance was selected. Without a status the first one is on its way.
     if (useInstances.getState().modStatus) void refreshModStatus()
@@ -89,6 +94,8 @@ export function PlayPage() {
       onSignIn={openAccounts}
       onSaveInstance={fields => patchInstance(id, fields)}
       onOpenSettings={() => openInstanceSettings(id)}
+      sharePending={pending.value ?? false}
+      onShare={() => openSharing(id)}
     />
   )
 }
@@ -156,6 +163,8 @@ export function InstanceSettingsPage() {
         onUpdate: versionId => openPackUpdate(instance, versionId),
       }}
       onBack={() => showView('instances')}
+      onShare={() => openSharing(instance.id)}
+      onExport={configId => openExport(instance.id, configId)}
       onSaveInstance={fields => patchInstance(instance.id, fields)}
       onDelete={async () => {
         await deleteInstance(instance.id)

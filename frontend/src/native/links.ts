@@ -35,3 +35,22 @@ export const modpackUrl = (source: string, id: string) =>
 
 /** Whether the address may be a repository, whose branches can be listed. */
 export const isGithubAddress = (url: string) => url.includes(new URL(__SERVICES__.githubWeb).host + '/')
+
+const appName = encodeURIComponent('Vornick Launcher')
+
+/** Where packs can be shared, with the page that makes an access token and what such a token begins with. */
+export const gitHosts = {
+  github: {
+    label: 'GitHub',
+    tokenPage: `${__SERVICES__.githubWeb}/settings/tokens/new?scopes=repo&description=${appName}`,
+    tokenStart: 'ghp_…',
+    exampleRepo: `${__SERVICES__.githubWeb}/owner/modpack`,
+  },
+  gitlab: {
+    label: 'GitLab',
+    tokenPage: `${__SERVICES__.gitlabWeb}/-/user_settings/personal_access_tokens?name=${appName}&scopes=api,write_repository`,
+    tokenStart: 'glpat-…',
+    exampleRepo: `${__SERVICES__.gitlabWeb}/owner/modpack`,
+  },
+}
+export type GitHost = keyof typeof gitHosts

@@ -9,7 +9,7 @@ export interface SharePackParams {
   jvm_args: string[]
   news_url: string | null
   playercount_url: string | null
-  news: NewsItem
+  news: NewsItem | null
 }
 export interface PackShare {
   repo_owner: string

@@ -4,7 +4,7 @@ import { findInstance, flushInstance, refreshInstances } from './instances'
 import { join, launchInstance, leave } from './operations'
 import { showError } from './ui'
 
-type PackCommand = 'sync_modpack' | 'repair_modpack' | 'reinstall_modpack'
+type PackCommand = 'sync_modpack' | 'repair_modpack' | 'reinstall_modpack' | 'sync_from_shared'
 
 /** Begins work on an instance's pack. Its progress and its end come as events; a refusal is thrown. */
 async function begin(id: string, start: () => Promise<null>) {

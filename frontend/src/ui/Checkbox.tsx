@@ -2,7 +2,7 @@ import { Check, Minus } from 'lucide-react'
 import type { ReactNode } from 'react'
 
 /** "mixed" when only some of what it stands for is chosen. */
-type Checked = boolean | 'mixed'
+export type Checked = boolean | 'mixed'
 
 /** The box alone, for what can be chosen in other ways too. */
 export const CheckMark = ({ checked }: { checked: Checked }) => (

@@ -1,7 +1,7 @@
 import { defaultRangeExtractor, useVirtualizer, type Range } from '@tanstack/react-virtual'
 import { memo, useCallback, useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent, type MouseEvent, type ReactNode, type RefObject } from 'react'
 import { clamp } from '../theme/accent'
-import { CheckMark } from './Checkbox'
+import { CheckMark, type Checked } from './Checkbox'
 import type { Selection } from './selection'
 
 interface ItemsProps<T> {
@@ -134,14 +134,14 @@ function VirtualItems<T>(props: Props<T>) {
     if (event.defaultPrevented || (isControl(event) && !(key in steps && (event.target as Element).matches('button')))) return
     if (key in steps) go(active + steps[key]!, shiftKey)
     else if (key === 'Enter' || key === ' ') choose(active, event, key === ' ')
-    else if (key === 'a' && (event.ctrlKey || event.metaKey) && selection) selection.all()
-    else if (key === 'Escape' && selection && selection.chosen.size > 0) selection.clear()
+    else if (key === 'a' && (event.ctrlKey || event.metaKey) && selection && !selection.lasting) selection.all()
+    else if (key === 'Escape' && selection && !selection.lasting && selection.chosen.size > 0) selection.clear()
     else return
     event.preventDefault()
     event.stopPropagation()
   }
 
-  const some = selection !== undefined && selection.chosen.size > 0
+  const some = selection !== undefined && (selection.lasting || selection.chosen.size > 0)
   return (
     <div ref={scroller} data-scrolls className={`min-h-0 flex-1 [overflow-anchor:none] ${className}`}>
       <div
@@ -178,8 +178,9 @@ function VirtualItems<T>(props: Props<T>) {
                 draw={children as (item: unknown) => ReactNode}
                 active={row * columns + column === active}
                 open={openKey === itemKey(item)}
-                chosen={selection ? selection.chosen.has(itemKey(item)) : null}
+                chosen={selection ? isChosen(selection, itemKey(item)) : null}
                 some={some}
+                marked={!selection?.lasting}
                 width={cards ? `calc((100% - ${(columns - 1) * gap}px) / ${columns})` : undefined}
                 rowHeight={rowHeight}
               />
@@ -191,6 +192,8 @@ function VirtualItems<T>(props: Props<T>) {
     </div>
   )
 }
+
+const isChosen = ({ chosen, partly }: Selection, key: string) => (partly?.has(key) ? 'mixed' : chosen.has(key))
 
 const cellOf = (event: { target: EventTarget }) => (event.target as Element).closest<HTMLElement>('[data-cell]')
 
@@ -226,29 +229,31 @@ interface CellProps {
   active: boolean
   open: boolean
   /** null: cannot be chosen. */
-  chosen: boolean | null
+  chosen: Checked | null
   /** Whether any item is chosen. */
   some: boolean
+  /** Whether a chosen one stands out. */
+  marked: boolean
   /** Of a card; a row has the whole width. */
   width: string | undefined
   rowHeight: number
 }
 
 const looks = {
-  row: 'rounded-control pr-2 hover:bg-fg/4 aria-[current]:bg-fg/8 aria-selected:bg-ambrel-500/10',
+  row: 'rounded-control pr-2 hover:bg-fg/4 aria-[current]:bg-fg/8',
   card: 'hover-lift overflow-hidden rounded-card border border-edge bg-ink-850 aria-[current]:border-ambrel-500 aria-selected:border-ambrel-500 aria-selected:ring-1 aria-selected:ring-ambrel-500',
 }
 
-const Cell = memo(function Cell({ item, index, draw, active, open, chosen, some, width, rowHeight }: CellProps) {
+const Cell = memo(function Cell({ item, index, draw, active, open, chosen, some, marked, width, rowHeight }: CellProps) {
   const card = width !== undefined
   return (
     <div
       role="gridcell"
       data-cell={index}
       tabIndex={active ? 0 : -1}
-      aria-selected={chosen ?? undefined}
+      aria-selected={chosen === null ? undefined : chosen === true}
       aria-current={open || undefined}
-      className={`group/cell relative flex min-w-0 cursor-pointer -outline-offset-2! ${card ? looks.card : `flex-1 ${looks.row}`}`}
+      className={`group/cell relative flex min-w-0 cursor-pointer -outline-offset-2! ${card ? looks.card : `flex-1 ${looks.row} ${marked ? 'aria-selected:bg-ambrel-500/10' : ''}`}`}
       style={{ width }}
     >
       {chosen !== null && (

@@ -3,11 +3,15 @@ import { useMemo, useState } from 'react'
 export interface Selection {
   /** The keys of the chosen items. What a filter hides is not among them, so that nothing unseen is acted upon. */
   chosen: ReadonlySet<string>
+  /** Of items that stand for several things, those of which only a part is chosen. */
+  partly?: ReadonlySet<string>
   toggle: (key: string) => void
   /** Chooses everything from the item that was toggled last to this one. */
   extendTo: (key: string) => void
   all: () => void
   clear: () => void
+  /** For a choice that is kept: Escape and Ctrl+A then leave it alone. */
+  lasting?: boolean
 }
 
 const none: ReadonlySet<string> = new Set()

@@ -4,6 +4,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { pickModpackFile } from '../../native/files'
 import type { PackwizShare } from '../../native/records'
 import { errorText } from '../../native/transport'
+import { placeAccent } from '../../parts/browse/accents'
 import { Dialog } from '../../ui/Dialog'
 import { PackDropZone } from '../../ui/fileDrop'
 import { SegmentedControl } from '../../ui/SegmentedControl'
@@ -50,6 +51,7 @@ export function AddInstanceDialog(props: AddInstanceDialogProps) {
     if (!installing) take({ type: 'install ended' })
   }, [installing])
 
+  const browsing = (tab === 'modrinth' || tab === 'curseforge') && !share
   return (
     <Dialog
       title={t(importOnly ? 'addInstance.tab.import' : 'addInstance.newInstance')}
@@ -66,8 +68,9 @@ export function AddInstanceDialog(props: AddInstanceDialogProps) {
           </div>
         )
       }
-      width={share || importOnly ? 760 : 1060}
+      width={browsing ? 1060 : 760}
       height={share ? 'min(600px, 100%)' : 'min(860px, 100%)'}
+      style={{ ...(!importOnly && !share && placeAccent(tab)), transition: 'width 0.25s var(--ease-out-soft)' }}
       className="flex flex-col"
       leaving={leaving}
       onClose={onClose}

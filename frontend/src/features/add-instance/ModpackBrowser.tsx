@@ -4,11 +4,10 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { openExternal, sourceLabel } from '../../native/links'
 import type { FeaturedPack, SearchHit } from '../../native/records'
 import { call } from '../../native/transport'
-import { hitKey, shortNumber } from '../../parts/browse/browse'
+import { hitKey } from '../../parts/browse/browse'
 import { BrowseList } from '../../parts/browse/BrowseList'
 import { ProjectTile } from '../../parts/browse/ProjectCard'
-import { ProjectDetailFrame } from '../../parts/browse/ProjectDetailFrame'
-import { ProjectOverview } from '../../parts/browse/ProjectOverview'
+import { ProjectDetailFrame, ProjectOverview } from '../../parts/browse/ProjectDetailFrame'
 import { useBrowse } from '../../parts/browse/useBrowse'
 import { VersionList } from '../../parts/browse/VersionList'
 import { useNative } from '../../state/useNative'
@@ -92,7 +91,7 @@ function ModpackDetail({ hit, busy, featured, featuredOn, onOpenFeatured, onInst
     <ProjectDetailFrame
       hit={hit}
       onBack={onBack}
-      subtitle={t('modpackBrowser.byAuthor', { author: hit.author, downloads: shortNumber(hit.downloads) })}
+      subtitle={t('modpackBrowser.byAuthor', { author: hit.author, downloads: hit.downloads.toLocaleString() })}
       pageTitle={t('modpackBrowser.openPage')}
       onOpenPage={url ? () => void openExternal(url).catch(() => {}) : undefined}
       error={versions.error}
@@ -132,7 +131,7 @@ function ModpackDetail({ hit, busy, featured, featuredOn, onOpenFeatured, onInst
       ) : (
         <>
           {featured && <FeaturedNote pack={featured} on={featuredOn} onOpen={() => onOpenFeatured(featured.id)} />}
-          <ProjectOverview hit={hit} detail={detail.value} latest={latest} loading={detail.loading} />
+          <ProjectOverview hit={hit} detail={detail.value} loading={detail.loading} />
         </>
       )}
     </ProjectDetailFrame>

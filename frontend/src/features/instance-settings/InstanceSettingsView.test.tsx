@@ -19,6 +19,8 @@ const Page = () => (
     inUse={false}
     modpack={{ status: null, busy: false, progress: null, onCheckUpdates: async () => {}, onUpdate }}
     onBack={() => {}}
+    onShare={() => {}}
+    onExport={() => {}}
     onSaveInstance={fields => patchInstance(now().id, fields)}
     onDelete={() => Promise.reject('the game is running')}
     onError={onError}
@@ -115,7 +117,7 @@ test.each<[string, Partial<Instance>, string[], string[]]>([
   ['a locked pack', { pack: packwiz }, ['Unlock the modpack to switch branches.', 'Change flavors', 'Repair modpack'], ['Switch branch']],
   ['an unlocked pack', { pack: packwiz, modpack_locked: false }, ['Switch branch', 'Lock modpack'], ['fixed for featured']],
   ['a featured pack', { pack: packwiz, featured: true }, ['fixed for featured packs', 'Check for updates'], ['Switch branch']],
-  ['a pack that is shared from here', { pack: packwiz, share: {} as never }, ['Shared pack you host'], ['Lock modpack', 'Change flavors']],
+  ['a pack that is shared from here', { pack: packwiz, share: { provider: 'gitlab' } as never }, ['Shared pack you host'], ['Lock modpack', 'Change flavors']],
   ['a pack of a file', { pack: { kind: 'modrinth', project_id: null, version_id: 'v1' } }, ['Lock modpack'], ['Verify', 'Check for updates', 'View on']],
   ['no pack', {}, [], ['Lock modpack']],
 ])('what can be done with %s', async (_, stored, offered, missing) => {

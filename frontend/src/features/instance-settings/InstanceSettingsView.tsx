@@ -5,7 +5,7 @@ import { errorText } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
 import { BackButton } from '../../ui/Button'
 import { ConfirmButton } from '../../ui/ConfirmButton'
-import { InstanceIcon } from '../../ui/instancePictures'
+import { InstanceIcon } from '../../ui/images'
 import { SectionCard, TwoColumnLayout, View } from '../../ui/layout'
 import { AccountCard } from './AccountCard'
 import { AutoJoinCard, useJoinTargets } from './AutoJoinCard'
@@ -17,6 +17,7 @@ import { CommandsCard, GameWindowCard, MemoryCard } from './GameCards'
 import { JavaCard, JvmCard } from './JavaCards'
 import { ModpackCard, type ModpackCardProps } from './ModpackCard'
 import { QuickSettingsCard } from './QuickSettingsCard'
+import { ExportCard, SharingCard } from './SharingCards'
 import { VersionCard } from './VersionCard'
 
 export interface InstanceSettingsViewProps extends CardProps {
@@ -26,6 +27,9 @@ export interface InstanceSettingsViewProps extends CardProps {
   /** What the modpack of the instance is doing, and what can be done with it. */
   modpack: Omit<ModpackCardProps, 'instance' | 'onError'>
   onBack: () => void
+  onShare: () => void
+  /** Opens the export, with a saved setup if one is named. */
+  onExport: (configId?: string) => void
   /** Deletes the instance and leaves the view; rejects when it cannot. */
   onDelete: () => Promise<void>
   onError: (text: string) => void
@@ -45,12 +49,14 @@ export function InstanceSettingsView(props: InstanceSettingsViewProps) {
       lead={
         <>
           <BackButton onClick={onBack} title={t('common.back')} />
-          <InstanceIcon value={instance.icon} seed={instance.id} size={44} />
+          <InstanceIcon value={instance.icon} size={44} />
         </>
       }
     >
       <TwoColumnLayout>
         <DetailsCard {...card} />
+        {!featured && <SharingCard instance={instance} onShare={props.onShare} />}
+        <ExportCard instance={instance} onShare={props.onShare} onExport={props.onExport} />
         {(pack.kind === 'none' || !instance.modpack_locked) && <VersionCard {...card} />}
         {pack.kind !== 'none' && <ModpackCard {...modpack} instance={instance} onError={onError} />}
         <AccountCard {...card} accounts={accounts} />

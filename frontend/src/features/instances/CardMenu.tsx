@@ -1,8 +1,8 @@
-import { FolderOpen, FolderPlus, Pencil, Play, Settings, SquareMousePointer, Star, Trash2 } from 'lucide-react'
+import { FileArchive, FolderOpen, FolderPlus, Pencil, Play, Settings, Share2, SquareMousePointer, Star, Trash2 } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Instance, InstanceFolder } from '../../native/records'
 import { call } from '../../native/transport'
-import { InstanceIcon } from '../../ui/instancePictures'
+import { InstanceIcon } from '../../ui/images'
 import { Menu, MenuDivider, MenuHeading, MenuItem } from '../../ui/Menu'
 import type { Anchor } from '../../ui/popup'
 import type { CardActions } from './InstanceCard'
@@ -24,7 +24,7 @@ interface Props {
 
 export function CardMenu(props: Props) {
   const { instance, anchor, folders, running, inUse, actions, onPlay, onNewFolder, onDelete, onClose } = props
-  const { id, name, icon, featured, pinned } = instance
+  const { id, name, icon, featured, pinned, modpack_locked, share } = instance
   const t = useTranslate()
   const folder = folders.find(one => one.id === instance.folder_id)
   const close = (act: () => void) => () => {
@@ -35,7 +35,7 @@ export function CardMenu(props: Props) {
   return (
     <Menu anchor={anchor} align={anchor.left === anchor.right ? 'left' : 'right'} onClose={onClose}>
       <header className="flex items-center gap-2.5 px-2 pt-1.5 pb-2">
-        <InstanceIcon value={icon} seed={id} size={28} />
+        <InstanceIcon value={icon} size={28} />
         <span className="truncate font-semibold text-fg">{name}</span>
       </header>
       <MenuItem icon={<Play />} disabled={running} onClick={close(onPlay)}>
@@ -57,6 +57,14 @@ export function CardMenu(props: Props) {
         onClick={close(() => void call('open_dir', { instanceId: id, sub: null }).catch(() => {}))}
       >
         {t('instances.openFolder')}
+      </MenuItem>
+      {!featured && !modpack_locked && (
+        <MenuItem icon={<Share2 />} onClick={close(() => actions.share(id))}>
+          {t(share ? 'share.cardManage' : 'share.cardShareCta')}
+        </MenuItem>
+      )}
+      <MenuItem icon={<FileArchive />} onClick={close(() => actions.export(id))}>
+        {t('instances.export')}
       </MenuItem>
       {!featured && (
         <>

@@ -34,6 +34,8 @@ export interface InstancesViewProps {
   /** Selects and shows the play view. */
   onSelect: (id: string) => void
   onOpenSettings: (id: string) => void
+  onShare: (id: string) => void
+  onExport: (id: string) => void
   onAdd: () => void
   /** Shows modpacks to choose from. */
   onBrowse: () => void
@@ -44,7 +46,7 @@ export interface InstancesViewProps {
 
 export function InstancesView(props: InstancesViewProps) {
   const { folders, selectedId, runningIds, maintainingIds, workingIds, installingId, onSaveFolders, onAdd } = props
-  const { onSaveInstance, onSelect, onOpenSettings } = props
+  const { onSaveInstance, onSelect, onOpenSettings, onShare, onExport } = props
   const t = useTranslate()
   const [compact, setCompact] = useCompactMode()
   const [chosenTag, setTag] = useState<string | null>(null)
@@ -60,13 +62,15 @@ export function InstancesView(props: InstancesViewProps) {
     () => ({
       select: onSelect,
       openSettings: onOpenSettings,
+      share: onShare,
+      export: onExport,
       save: onSaveInstance,
       rename: setRenaming,
       openMenu: (id, anchor) => setMenu({ id, anchor }),
       filterBy: setTag,
       drag,
     }),
-    [onSelect, onOpenSettings, onSaveInstance, drag],
+    [onSelect, onOpenSettings, onShare, onExport, onSaveInstance, drag],
   )
 
   const instances = props.showFeatured ? props.instances : props.instances.filter(instance => !instance.featured)

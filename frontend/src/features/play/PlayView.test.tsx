@@ -25,6 +25,7 @@ const actions = {
   onSignIn: vi.fn(),
   onSaveInstance: vi.fn(),
   onOpenSettings: vi.fn(),
+  onShare: vi.fn(),
 }
 
 function open(stored: Partial<Instance>, props: Partial<PlayViewProps> = {}) {
@@ -43,6 +44,7 @@ const showPlay = (stored: Partial<Instance>, props: Partial<PlayViewProps> = {})
       progress={null}
       packStatus={null}
       canPlay
+      sharePending={false}
       overrideAccount={null}
       {...actions}
       {...props}

@@ -9,14 +9,14 @@ import { pinnedQuickSettings } from '../../parts/quick-settings/registry'
 import { loaderLabel } from '../../parts/version-picker/loaders'
 import { useNative } from '../../state/useNative'
 import { accentStyle } from '../../theme/accent'
-import { CachedImage } from '../../ui/images'
-import { InstanceIcon } from '../../ui/instancePictures'
-import { Backdrop } from './Backdrop'
+import { CachedImage, InstanceIcon } from '../../ui/images'
+import { Backdrop, Underground } from './Backdrop'
 import { ColumnEdge, useColumnWidth } from './columnWidth'
 import { LaunchBlock } from './LaunchBlock'
 import { PackNotice } from './PackNotice'
 import { playTime } from './playTime'
 import type { PlayViewProps } from './props'
+import { SharedChip, ShareNotice } from './sharing'
 import { SideColumn } from './SideColumn'
 
 export function PlayView(props: PlayViewProps) {
@@ -34,11 +34,13 @@ export function PlayView(props: PlayViewProps) {
         )}
       </div>
       <div className="relative flex flex-col gap-5 p-7 pt-0" style={{ paddingRight: width + 28 }}>
+        <Underground seed={instance.id} />
         <header className="relative flex items-center gap-4">
-          <InstanceIcon value={instance.icon} seed={instance.id} size={64} />
+          <InstanceIcon value={instance.icon} size={64} />
           <h1 className="line-clamp-2 min-w-0 wrap-anywhere text-3xl font-bold tracking-tight text-fg xl:text-4xl">{instance.name}</h1>
         </header>
         <Facts {...props} />
+        <ShareNotice {...props} />
         <PackNotice {...props} />
         <LaunchBlock {...props} />
       </div>
@@ -57,7 +59,8 @@ const packKinds: Record<Instance['pack']['kind'], TextKey> = {
   curseforge: 'play.curseforgeModpack',
 }
 
-function Facts({ instance, settings, overrideAccount, packStatus, busy }: PlayViewProps) {
+function Facts(props: PlayViewProps) {
+  const { instance, settings, overrideAccount, packStatus, busy } = props
   const t = useTranslate()
   const { loader, minecraft_version, account_override, auto_join, last_played, playtime_seconds } = instance
   const version = usePackVersion(instance, packStatus)
@@ -78,6 +81,7 @@ function Facts({ instance, settings, overrideAccount, packStatus, busy }: PlayVi
       {settings.show_playtime && <Fact icon={Clock}>{t('play.played', { time: time ?? t('play.underMinute') })}</Fact>}
       {version && <Fact icon={Tag}>{/^\d/.test(version) ? t('play.packChip', { version }) : version}</Fact>}
       {date && <Fact icon={History}>{t('play.lastPlayedChip', { date })}</Fact>}
+      <SharedChip {...props} />
       {instance.shared_by && <Fact icon={Share2}>{t('share.sharedByChip', { user: instance.shared_by })}</Fact>}
     </ul>
   )

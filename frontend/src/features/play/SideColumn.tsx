@@ -8,9 +8,11 @@ import { FormField } from '../../ui/fields'
 import { FeedCards } from './FeedCards'
 import { PackDetails } from './PackDetails'
 import type { PlayViewProps } from './props'
+import { ShareCard } from './sharing'
 
 /** What a player wants at hand beside the big button. */
-export function SideColumn({ instance, settings, packStatus, busy, onSaveInstance, onOpenSettings }: PlayViewProps) {
+export function SideColumn(props: PlayViewProps) {
+  const { instance, settings, packStatus, busy, onSaveInstance, onOpenSettings } = props
   const t = useTranslate()
   const [choosing, setChoosing] = useState(false)
   const choose = () => setChoosing(true)
@@ -46,6 +48,7 @@ export function SideColumn({ instance, settings, packStatus, busy, onSaveInstanc
         {choosing && <QuickSettingsPicker {...{ instance, onSaveInstance }} onClose={() => setChoosing(false)} />}
       </section>
       <FeedCards {...{ instance, settings }} />
+      <ShareCard {...props} />
       <PackDetails {...{ instance, packStatus, busy }} />
     </aside>
   )

@@ -22,4 +22,8 @@ export interface PlayViewProps {
   onSignIn: () => void
   onSaveInstance: (fields: Partial<Instance>) => void
   onOpenSettings: () => void
+  /** Friends do not have the latest changes of this shared instance. */
+  sharePending: boolean
+  /** Opens what there is to do about sharing. */
+  onShare: () => void
 }

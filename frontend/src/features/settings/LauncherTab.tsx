@@ -13,6 +13,7 @@ import { InfoRow, SectionCard, TwoColumnLayout } from '../../ui/layout'
 import { SelectMenu } from '../../ui/SelectMenu'
 import { AppearanceCard } from './AppearanceCard'
 import { DownloadsCard } from './DownloadsCard'
+import { GitHostCard } from './GitHostCard'
 import { resetAll, type SettingsEditor } from './editor'
 
 interface Props extends SettingsEditor {
@@ -31,6 +32,8 @@ export function LauncherTab({ defaults, onError, ...editor }: Props) {
         {hasDiscord && <DiscordCard {...editor} />}
         {hasFeaturedPacks && <FeaturedCard {...editor} />}
         <CurseForgeCard {...editor} />
+        <GitHostCard provider="github" />
+        <GitHostCard provider="gitlab" />
         <DownloadsCard {...editor} />
         <CacheCard onError={onError} />
       </TwoColumnLayout>

@@ -1,0 +1,176 @@
+// Packs to export and share. `state` is "ready", "live", "pending" or "unfinished"; anything else has no account yet.
+import type { Commands, Events } from '../src/native/commands'
+import type { ExportConfig, ExportNode, ExportTree, Instance, InstalledMod, PackShare, SharePackParams } from '../src/native/records'
+
+const wait = (time: number) => new Promise(done => setTimeout(done, time))
+
+const file = (path: string, size: number, usual: boolean): ExportNode => ({
+  rel_path: path,
+  name: path.split('/').at(-1)!,
+  is_dir: false,
+  size,
+  default_selected: usual,
+  children: [],
+})
+const folder = (path: string, children: ExportNode[], usual = false): ExportNode => ({
+  ...file(path, children.reduce((sum, child) => sum + child.size, 0), usual),
+  is_dir: true,
+  children,
+})
+const files = (path: string, names: string[], usual = false) =>
+  folder(path, names.map((name, i) => file(`${path}/${name}`, 700 * (i + 1) ** 3, usual)), usual)
+
+/** The files beside the mods, with a world of as many as are asked for. */
+const tree = (mods: InstalledMod[], count: number): ExportTree => ({
+  mods: mods.filter(mod => mod.source !== 'local'),
+  files: [
+    folder('config', [
+      ...Array.from({ length: 30 }, (_, i) => file(`config/${['lamps', 'maps', 'signal', 'crops', 'weather'][i % 5]}-${i}.toml`, 900 + i * 71, false)),
+      files('config/quests', ['chapter-1.snbt', 'chapter-2.snbt', 'rewards.snbt']),
+    ]),
+    files('kubejs', ['recipes.js', 'tags.js'], true),
+    files('mods', ['our-own-tweaks.jar', 'borrowed-mod-1.2.jar'], true),
+    folder('saves', [
+      folder('saves/Harbour', [
+        file('saves/Harbour/level.dat', 2400, false),
+        folder('saves/Harbour/region', Array.from({ length: count }, (_, i) => file(`saves/Harbour/region/r.${i % 200}.${Math.floor(i / 200)}.mca`, 4_000_000, false))),
+      ]),
+    ]),
+    file('options.txt', 5300, false),
+  ],
+})
+
+const noParams: SharePackParams = {
+  author: null,
+  description: null,
+  min_memory_mb: null,
+  max_memory_mb: null,
+  jvm_args: [],
+  news_url: null,
+  playercount_url: null,
+  news: null,
+}
+
+const share = (fields: Partial<PackShare> = {}): PackShare => ({
+  repo_owner: 'juniper',
+  repo_name: 'skyblock-evenings',
+  repo_url: 'https://github.com/juniper/skyblock-evenings',
+  branch: 'main',
+  pack_url: 'https://raw.githubusercontent.com/juniper/skyblock-evenings/main/pack.toml',
+  config_id: 'export-1',
+  created_at: '2026-10-02T18:20:00Z',
+  last_published: '2026-10-30T19:00:00Z',
+  published_version: '1.0.4',
+  published_index_hash: 'a',
+  published_signature: 'b',
+  incomplete: false,
+  provider: 'github',
+  params: { ...noParams, author: 'Juniper', news: { title: 'The harbour is open', body: 'New lamps, and a ferry to the second island.' } },
+  published_params: noParams,
+  ...fields,
+})
+
+const nothing = { mods: [], files: [], known_mods: [], optional: {}, flavor_groups: [], flavor_assignments: {} }
+const config = (fields: Partial<ExportConfig>): ExportConfig => ({
+  id: '',
+  name: '',
+  format: 'packwiz',
+  pack_name: 'Skyblock evenings',
+  author: 'Juniper',
+  version: '1.0.0',
+  selection: nothing,
+  created_at: 1,
+  unsup: true,
+  sign: false,
+  sign_format: 'signify',
+  ...fields,
+})
+
+interface Means {
+  emit: <E extends keyof Events>(event: E, payload: Events[E]) => void
+  cancelled: Set<string>
+  mods: (instanceId: string) => InstalledMod[]
+  find: (instanceId: string) => Instance
+  state: string | null
+  files: number
+  setups: boolean
+}
+
+export function sharingCommands({ emit, cancelled, mods, find, state, files: count, setups }: Means) {
+  const accounts = new Set(state ? ['github', 'gitlab'] : [])
+  const own = 'skyblock-evenings'
+  if (state && state !== 'ready') find(own).share = share({ incomplete: state === 'unfinished' })
+  find(own).modpack_locked = false
+  let pending = state === 'pending'
+  const chosen = { ...nothing, mods: mods(own).slice(0, 20).map(mod => mod.path), files: ['kubejs'] }
+  const shared = config({ id: 'export-1', name: 'Skyblock evenings (shared)', selection: chosen })
+  let configs = [
+    ...(find(own).share ? [shared] : []),
+    ...(setups ? [config({ id: 'export-2', name: 'For the village server', format: 'modrinth', selection: chosen }), config({ id: 'export-3', name: 'Everything', selection: chosen })] : []),
+  ]
+  const write = () => wait(1500).then(() => '/home/player/Downloads/Skyblock-evenings.zip')
+  return {
+    export_tree: ({ instanceId }) => tree(mods(instanceId), count),
+    export_modpack_selected: write,
+    run_export_config: write,
+    list_export_configs: ({ instanceId }) => (instanceId === own ? configs : []),
+    save_export_config: ({ config }) => {
+      const saved = { ...config, id: config.id || `export-${Date.now()}` }
+      configs = configs.some(({ id }) => id === saved.id) ? configs.map(one => (one.id === saved.id ? saved : one)) : [...configs, saved]
+      return saved
+    },
+    delete_export_config: ({ configId }) => void (configs = configs.filter(({ id }) => id !== configId)),
+    unsup_public_key: ({ format }) => `${format} RWTk3vVJbW9bYXNlNjQgb2YgYSBwdWJsaWMga2V5IHRleHQgaGVyZQ`,
+    regenerate_unsup_key: ({ format }) => `${format} RWQnew`,
+
+    forge_token_present: ({ provider }) => accounts.has(provider),
+    forge_remembered: ({ provider }) => accounts.has(provider),
+    forge_connect: async ({ provider, token }) => {
+      await wait(700)
+      if (token === 'wrong') throw 'remote request failed: GitHub 401: Bad credentials'
+      accounts.add(provider)
+      return 'juniper'
+    },
+    forge_disconnect: ({ provider }) => void accounts.delete(provider),
+    publish_pack: async ({ instanceId, configId, confirmEmbedded }) => {
+      if (!confirmEmbedded) return { needs_confirm: true, embedded: ['mods/our-own-tweaks.jar', 'mods/borrowed-mod-1.2.jar'], share: null }
+      for (const stage of ['start', 'writing', 'commit', 'ref']) {
+        emit('publish://progress', { stage, file: '', done_bytes: 48_000_000, total_bytes: 48_000_000 })
+        await wait(900)
+        if (cancelled.delete(instanceId)) return { needs_confirm: false, embedded: [], share: null }
+      }
+      const published = { config_id: configId, last_published: new Date().toISOString() }
+      find(instanceId).share = { ...(find(instanceId).share ?? share({ published_version: '1.0.0' })), incomplete: false, ...published }
+      pending = false
+      return { needs_confirm: false, embedded: [], share: find(instanceId).share }
+    },
+    share_link: () => 'vornick://install?pack_url=https%3A%2F%2Fraw.githubusercontent.com%2Fjuniper%2Fskyblock-evenings%2Fmain%2Fpack.toml',
+    share_pending_changes: () => pending,
+    share_params: ({ instanceId }) => find(instanceId).share!.params,
+    set_share_params: ({ instanceId, params }) => {
+      find(instanceId).share!.params = params
+      pending = true
+    },
+    share_repo_info: async () => {
+      await wait(600)
+      const page = { html_url: 'https://github.com/juniper/skyblock-evenings', default_branch: 'main' }
+      return { ...page, size_kb: 2048, pushed_at: '2026-10-30T19:00:00Z', private: false, stargazers: 3, forks: 1, file_count: 74 }
+    },
+    share_diff: async () => {
+      await wait(900)
+      if (!pending) return []
+      return [
+        { path: '__pack_settings__', status: 'modified' },
+        { path: 'config/lamps-0.toml', status: 'modified' },
+        { path: 'mods/harvest-fields.pw.toml', status: 'added' },
+        { path: 'mods/signal.pw.toml', status: 'removed' },
+      ]
+    },
+    relink_share: async ({ instanceId }) => {
+      await wait(900)
+      return (find(instanceId).share = share())
+    },
+    disconnect_share: ({ instanceId }) => void (find(instanceId).share = null),
+    write_share_file: () => '/home/player/Downloads/Skyblock-evenings.packwiz',
+  } satisfies { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => unknown }
+}

@@ -1,0 +1,78 @@
+import { GitBranch } from 'lucide-react'
+import { useState, type FormEvent } from 'react'
+import { useTranslate } from '../../i18n/TranslationScope'
+import { gitHosts, openExternal, type GitHost } from '../../native/links'
+import { call, errorText } from '../../native/transport'
+import { useGitAccount } from '../../state/shares'
+import { pushToast } from '../../state/toasts'
+import { Button } from '../../ui/Button'
+import { FormField } from '../../ui/fields'
+import { SectionCard } from '../../ui/layout'
+
+/** The token with which packs are shared on a host. */
+export function GitHostCard({ provider }: { provider: GitHost }) {
+  const t = useTranslate()
+  const account = useGitAccount(provider)
+  const [token, setToken] = useState('')
+  const [saving, setSaving] = useState(false)
+  const { label, tokenPage, tokenStart } = gitHosts[provider]
+  const { connected = false, remembered = false } = account.value ?? {}
+  const change = async (act: () => Promise<string>) => {
+    try {
+      pushToast(await act(), 'success')
+    } catch (error) {
+      pushToast(errorText(error), 'error')
+    }
+    await account.reload()
+  }
+  const save = async (event: FormEvent) => {
+    event.preventDefault()
+    if (token.trim() === '' || saving) return
+    setSaving(true)
+    await change(async () => {
+      const login = await call('forge_connect', { provider, token: token.trim(), remember: true })
+      setToken('')
+      return t('settings.git.connectedToast', { provider: label, login })
+    })
+    setSaving(false)
+  }
+  const disconnect = () =>
+    change(async () => {
+      await call('forge_disconnect', { provider })
+      return t('settings.git.removedToast', { provider: label })
+    })
+  const name = t(connected ? 'settings.git.replace' : 'share.tokenLabel', { provider: label })
+  return (
+    <SectionCard title={label} icon={<GitBranch />}>
+      {connected && (
+        <div className="flex items-center gap-3">
+          <span className="size-2 shrink-0 rounded-full bg-patina-400" />
+          <p className="mr-auto text-fg">{t(remembered ? 'settings.git.saved' : 'settings.git.session')}</p>
+          <Button onClick={disconnect}>{t('settings.git.disconnect')}</Button>
+        </div>
+      )}
+      <form onSubmit={event => void save(event)}>
+        <FormField label={name} hint={t(`share.providerHint.${provider}`)}>
+          <div className="flex gap-2">
+            <input
+              type="password"
+              autoComplete="off"
+              spellCheck={false}
+              value={token}
+              placeholder={tokenStart}
+              aria-label={name}
+              onChange={event => setToken(event.target.value)}
+              className="field min-w-0 grow font-mono text-xs"
+            />
+            <Button submit disabled={token.trim() === ''} busy={saving}>
+              {t('settings.git.save')}
+            </Button>
+          </div>
+        </FormField>
+      </form>
+      <button type="button" onClick={() => void openExternal(tokenPage).catch(() => {})} className="self-start text-xs text-accent hover:underline">
+        {t('settings.git.getToken', { provider: label })}
+      </button>
+    </SectionCard>
+  )
+}

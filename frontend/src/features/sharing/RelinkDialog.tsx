@@ -1,0 +1,60 @@
+import { useState, type FormEvent } from 'react'
+import { useTranslate } from '../../i18n/TranslationScope'
+import { call, errorText } from '../../native/transport'
+import { flushInstance, refreshInstances } from '../../state/instances'
+import { pushToast } from '../../state/toasts'
+import { Button } from '../../ui/Button'
+import { Dialog } from '../../ui/Dialog'
+import { FormField } from '../../ui/fields'
+
+interface Props {
+  instanceId: string
+  provider: string
+  example: string
+  /** Before the instance shows as shared. */
+  onRelinked: () => Promise<unknown>
+  onClose: () => void
+}
+
+/** Takes up a repository again that was shared before, from here or from elsewhere. */
+export function RelinkDialog({ instanceId, provider, example, onRelinked, onClose }: Props) {
+  const t = useTranslate()
+  const [url, setUrl] = useState('')
+  const [busy, setBusy] = useState(false)
+  const relink = async (event: FormEvent) => {
+    event.preventDefault()
+    if (url.trim() === '' || busy) return
+    setBusy(true)
+    try {
+      await flushInstance(instanceId)
+      await call('relink_share', { instanceId, repoUrl: url.trim() })
+      await onRelinked()
+      pushToast(t('share.relinkedToast'), 'success')
+      await refreshInstances()
+    } catch (error) {
+      pushToast(errorText(error), 'error')
+      setBusy(false)
+    }
+  }
+  return (
+    <Dialog title={t('share.relinkTitle')} onClose={onClose} onDismiss={close => busy || close()}>
+      <form onSubmit={event => void relink(event)} className="flex flex-col gap-4">
+        <p className="text-soft">{t('share.relinkBody', { provider })}</p>
+        <FormField label={t('share.repoUrl')}>
+          <input
+            autoFocus
+            value={url}
+            spellCheck={false}
+            placeholder={example}
+            aria-label={t('share.repoUrl')}
+            onChange={event => setUrl(event.target.value)}
+            className="field w-full"
+          />
+        </FormField>
+        <Button variant="primary" submit disabled={url.trim() === ''} busy={busy} className="self-end">
+          {t('share.relink')}
+        </Button>
+      </form>
+    </Dialog>
+  )
+}

@@ -1,0 +1,123 @@
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useTranslate } from '../../i18n/TranslationScope'
+import { gitHosts, type GitHost } from '../../native/links'
+import type { Instance, PublishProgress } from '../../native/records'
+import { call, errorText, on } from '../../native/transport'
+import { chosen, type Draft } from '../../parts/pack-selection/draft'
+import { usePackDraft } from '../../parts/pack-selection/usePackDraft'
+import { useExportConfigs } from '../../state/exports'
+import { flushInstance, refreshInstances } from '../../state/instances'
+import { usePendingChanges, useShareLink } from '../../state/shares'
+import { pushToast } from '../../state/toasts'
+
+/** Whether a failure means that the host no longer takes the token. */
+export const isTokenRefused = (error: string) =>
+  /\b401\b|bad credentials|unauthorized|invalid[\s_-]*token|token[\s_-]*(is\s+)?(expired|revoked)|requires authentication/i.test(error)
+
+/** What an instance shares: the saved setup that its publishing follows, and the player's changes to it. */
+export function useSharedContent(instance: Instance) {
+  const { id: instanceId, name, share } = instance
+  const configs = useExportConfigs(instanceId)
+  const sharedName = `${name} (shared)`
+  const find = (fits: (config: NonNullable<typeof configs.value>[number]) => boolean) => configs.value?.find(fits)
+  const own = find(config => (share ? config.id === share.config_id : config.name === sharedName))
+  const stored = own ?? find(config => config.format === 'packwiz') ?? null
+  const isKnown = configs.value !== undefined || configs.error !== undefined
+  const pack = usePackDraft(instanceId, { stored: isKnown ? stored : undefined, follows: true, unsup: true })
+  const ownId = share?.config_id ?? own?.id ?? ''
+
+  /** Saves what is chosen, and answers the setup's id. */
+  const save = async () => {
+    if (!pack.draft) return ownId
+    const details = { name: sharedName, format: 'packwiz', pack_name: name, author: '', version: '1.0.0', created_at: 0 }
+    const config = { id: ownId, ...details, ...chosen(pack.draft, 'packwiz') }
+    const saved = await call('save_export_config', { instanceId, config })
+    if (ownId === '') await configs.reload() // or each attempt would add one
+    return saved.id
+  }
+  return { pack, save, reload: configs.reload }
+}
+
+/** Publishes an instance, and keeps an eye on what its friends do not have yet. */
+export function useSharing(instance: Instance, provider: GitHost, onTokenRefused: () => void) {
+  const { id: instanceId, share } = instance
+  const t = useTranslate()
+  const content = useSharedContent(instance)
+  const pending = usePendingChanges(instance)
+  const link = useShareLink(instance)
+  const [publishing, setPublishing] = useState(false)
+  const [progress, setProgress] = useState<PublishProgress | null>(null)
+  /** Files that the player has to agree to before they are uploaded. */
+  const [embedded, setEmbedded] = useState<string[] | null>(null)
+  const cancelled = useRef(false)
+  useEffect(() => on('publish://progress', setProgress), [])
+
+  const { changed, settled } = useSettling(async () => {
+    await content.save().catch(() => {})
+    await pending.reload()
+  })
+
+  const publish = async (confirmEmbedded: boolean) => {
+    settled()
+    cancelled.current = false
+    setEmbedded(null)
+    setProgress(null)
+    setPublishing(true)
+    try {
+      await flushInstance(instanceId)
+      const configId = await content.save()
+      const answer = await call('publish_pack', { instanceId, configId, confirmEmbedded, provider })
+      if (answer.needs_confirm) setEmbedded(answer.embedded)
+      else if (cancelled.current) pushToast(t('share.publishCancelled'))
+      else pushToast(t('share.publishedToast'), 'success')
+    } catch (error) {
+      const text = errorText(error)
+      if (isTokenRefused(text)) onTokenRefused()
+      pushToast(isTokenRefused(text) ? t('share.keyExpired', { provider: gitHosts[provider].label }) : text, 'error')
+    }
+    await refreshInstances().catch(() => {}) // a publish that failed half-way has its repository
+    setPublishing(false)
+  }
+  return {
+    ...content,
+    link,
+    pending: share !== null && (pending.value ?? false),
+    reloadState: () => Promise.all([link.reload(), pending.reload()]),
+    publishing,
+    progress,
+    embedded,
+    publish,
+    declineEmbedded: () => setEmbedded(null),
+    cancel() {
+      cancelled.current = true
+      call('cancel_op', { instanceId }).catch(() => {})
+    },
+    edit(draft: Draft) {
+      content.pack.edit(draft)
+      if (share && !share.incomplete) changed()
+    },
+  }
+}
+
+/** Does something once changes have come to rest; at once when the place where they are made closes. */
+function useSettling(act: () => Promise<unknown>) {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const run = useEffectEvent(() => {
+    timer.current = undefined
+    void act()
+  })
+  const [changes, setChanges] = useState(0)
+  useEffect(() => {
+    if (changes === 0) return
+    timer.current = setTimeout(() => run(), 500)
+    return () => clearTimeout(timer.current)
+  }, [changes])
+  useEffect(() => () => void (timer.current !== undefined && run()), [])
+  const settled = useCallback(() => {
+    clearTimeout(timer.current)
+    timer.current = undefined
+  }, [])
+  return { changed: useCallback(() => setChanges(count => count + 1), []), settled }
+}
+
+export type Sharing = ReturnType<typeof useSharing>

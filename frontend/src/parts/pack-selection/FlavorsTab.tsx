@@ -1,0 +1,201 @@
+import { CopyPlus, Plus, X } from 'lucide-react'
+import { useState, type ReactNode } from 'react'
+import { useTranslate } from '../../i18n/TranslationScope'
+import type { FlavorGroupSpec } from '../../native/records'
+import { Button, IconButton } from '../../ui/Button'
+import { ConfirmDialog } from '../../ui/Dialog'
+import { TextField, ToggleRow } from '../../ui/fields'
+import { SegmentedControl } from '../../ui/SegmentedControl'
+import { DescriptionField } from './DescriptionField'
+import type { Draft } from './draft'
+import { addChoice, addGroup, cleaned, type Choice } from './flavors'
+import { Signing } from './Signing'
+
+interface Props {
+  instanceId: string
+  draft: Draft
+  onChange: (draft: Draft) => void
+  /** Whether a new signing key can be made here. */
+  canRenewKey: boolean
+  /** Whether mods come from CurseForge, which has weak checksums only. */
+  hasWeakHashes: boolean
+}
+
+/** The variants of a pack among which its players choose, and its signature. */
+export function FlavorsTab({ instanceId, draft, onChange, canRenewKey, hasWeakHashes }: Props) {
+  const t = useTranslate()
+  const [leaving, setLeaving] = useState(false)
+  const { unsup, groups, assignments } = draft
+  const setGroups = (groups: readonly FlavorGroupSpec[]) => onChange({ ...draft, groups, assignments: cleaned(assignments, groups) })
+  const switchTo = (on: boolean) => {
+    if (on) onChange({ ...draft, unsup: true })
+    else if (losses(draft).length > 0) setLeaving(true)
+    else onChange(withoutFlavors(draft))
+  }
+  return (
+    <div className="menu-scroll flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto pt-1 pr-1 pb-2">
+      <ToggleRow label={t('share.editorUnsupTitle')} description={t('share.editorUnsupDesc')} checked={unsup} onChange={switchTo} />
+      {unsup && (
+        <>
+          {groups.length === 0 && <p className="text-xs text-muted">{t('instanceSettings.export.modal.flavorGroupsEmpty')}</p>}
+          {groups.map((group, index) => (
+            <Group
+              key={group.id}
+              group={group}
+              onChange={changed => setGroups(groups.with(index, changed))}
+              onAddChoice={() => setGroups(groups.with(index, addChoice(group, groups)))}
+              onRemove={() => setGroups(groups.toSpliced(index, 1))}
+            />
+          ))}
+          <Button icon={<CopyPlus />} onClick={() => setGroups(addGroup(groups))} className="self-start">
+            {t('instanceSettings.export.modal.addGroup')}
+          </Button>
+          <Signing {...{ instanceId, draft, onChange, canRenewKey, hasWeakHashes }} />
+        </>
+      )}
+      {leaving && (
+        <LossDialog
+          title={t('instanceSettings.export.modal.flavorsOffTitle')}
+          losses={losses(draft)}
+          onConfirm={() => onChange(withoutFlavors(draft))}
+          onClose={() => setLeaving(false)}
+        />
+      )}
+    </div>
+  )
+}
+
+export const withoutFlavors = (draft: Draft): Draft => ({ ...draft, unsup: false, sign: false, groups: [], assignments: {} })
+
+type Loss = { key: 'lostFlavors'; count: number } | { key: 'lostSigning' | 'lostAuthor' }
+
+/** What goes with the flavours. */
+export const losses = ({ unsup, groups, sign }: Draft): Loss[] => [
+  ...(unsup && groups.length > 0 ? [{ key: 'lostFlavors' as const, count: groups.length }] : []),
+  ...(unsup && sign ? [{ key: 'lostSigning' as const }] : []),
+]
+
+interface LossProps {
+  title: string
+  losses: Loss[]
+  onConfirm: () => void
+  onClose: () => void
+}
+
+/** Asks before work is thrown away that another kind of pack has no place for. */
+export function LossDialog({ title, losses, onConfirm, onClose }: LossProps) {
+  const t = useTranslate()
+  return (
+    <ConfirmDialog
+      title={title}
+      confirm={t('instanceSettings.export.modal.switchConfirm')}
+      cancel={t('instanceSettings.export.modal.cancelKeep')}
+      onConfirm={onConfirm}
+      onClose={onClose}
+    >
+      {t('instanceSettings.export.modal.switchBody')}
+      {losses.map(({ key, ...vars }) => (
+        <span key={key} className="block text-fg">
+          • {t(`instanceSettings.export.modal.${key}`, vars)}
+        </span>
+      ))}
+    </ConfirmDialog>
+  )
+}
+
+interface GroupProps {
+  group: FlavorGroupSpec
+  onChange: (group: FlavorGroupSpec) => void
+  onAddChoice: () => void
+  onRemove: () => void
+}
+
+const sides = ['both', 'client'] as const
+
+function Group({ group, onChange, onAddChoice, onRemove }: GroupProps) {
+  const t = useTranslate()
+  const change = (fields: Partial<FlavorGroupSpec>) => onChange({ ...group, ...fields })
+  return (
+    <section aria-label={group.name || group.id} className="flex flex-col gap-2.5 rounded-card border border-edge p-3.5">
+      <div className="flex items-center gap-2">
+        <Name value={group.name} onCommit={name => change({ name })} label={t('instanceSettings.export.modal.groupNamePlaceholder')} />
+        <SegmentedControl
+          size="sm"
+          value={group.side === 'client' ? 'client' : 'both'}
+          onChange={side => change({ side })}
+          options={sides.map(id => ({ id, label: t(`instanceSettings.export.modal.side_${id}`) }))}
+        />
+        <IconButton icon={<X />} title={t('instanceSettings.export.modal.removeGroup')} size="sm" danger onClick={onRemove} />
+      </div>
+      <DescriptionField
+        rich
+        value={group.description}
+        onChange={description => change({ description })}
+        placeholder={t('instanceSettings.export.modal.groupDescPlaceholder')}
+      />
+      <div role="radiogroup" aria-label={t('instanceSettings.export.modal.defaultChoice')} className="flex flex-col gap-1.5">
+        {group.choices.map((choice, index) => (
+          <ChoiceLine
+            key={choice.id}
+            choice={choice}
+            onChange={fields => change({ choices: group.choices.with(index, { ...choice, ...fields }) })}
+            onMakeDefault={() => change({ choices: group.choices.map(one => ({ ...one, default: one === choice })) })}
+            onRemove={group.choices.length > 2 ? () => change({ choices: withDefault(group.choices.toSpliced(index, 1)) }) : undefined}
+          />
+        ))}
+      </div>
+      <Button variant="quiet" size="sm" icon={<Plus />} onClick={onAddChoice} className="self-start">
+        {t('instanceSettings.export.modal.addChoice')}
+      </Button>
+    </section>
+  )
+}
+
+/** One choice of a group is always the one that players start with. */
+const withDefault = (choices: Choice[]) =>
+  choices.some(choice => choice.default) ? choices : choices.with(0, { ...choices[0]!, default: true })
+
+interface ChoiceProps {
+  choice: Choice
+  onChange: (fields: Partial<Choice>) => void
+  onMakeDefault: () => void
+  onRemove: (() => void) | undefined
+}
+
+function ChoiceLine({ choice, onChange, onMakeDefault, onRemove }: ChoiceProps): ReactNode {
+  const t = useTranslate()
+  return (
+    <div className="flex items-center gap-2">
+      <button
+        type="button"
+        role="radio"
+        aria-checked={choice.default}
+        aria-label={t('instanceSettings.export.modal.defaultChoice')}
+        title={t('instanceSettings.export.modal.defaultChoice')}
+        onClick={onMakeDefault}
+        className="size-4.5 shrink-0 rounded-full border border-fg/35 bg-control transition-all aria-checked:border-[5px] aria-checked:border-ambrel-500 aria-checked:bg-on-accent"
+      />
+      <Name value={choice.name} onCommit={name => onChange({ name })} label={t('instanceSettings.export.modal.choiceNamePlaceholder')} />
+      <DescriptionField
+        rich
+        value={choice.description}
+        onChange={description => onChange({ description })}
+        placeholder={t('instanceSettings.export.modal.choiceDescPlaceholder')}
+      />
+      <IconButton
+        icon={<X />}
+        title={t('instanceSettings.export.modal.removeChoice')}
+        size="sm"
+        danger
+        disabled={!onRemove}
+        onClick={() => onRemove?.()}
+      />
+    </div>
+  )
+}
+
+const Name = ({ value, onCommit, label }: { value: string; onCommit: (name: string) => void; label: string }) => (
+  <span className="w-44 shrink-0 grow">
+    <TextField value={value} onCommit={onCommit} placeholder={label} aria-label={label} />
+  </span>
+)

@@ -1,0 +1,122 @@
+import type { ExportConfig, ExportSelection, ExportTree, FlavorGroupSpec, OptionalSpec } from '../../native/records'
+import { baseName } from '../../state/installedMods'
+import { filesAt, type FileRow } from './fileTree'
+import { published, type Assignments } from './flavors'
+
+/** What a pack is to hold, while somebody chooses. A mod goes by the path of its file. */
+export interface Draft {
+  mods: ReadonlySet<string>
+  files: ReadonlySet<string>
+  /** The mods that the player has seen here; a pack that follows its instance gets each other one. null: it doesn't. */
+  known: readonly string[] | null
+  optional: Readonly<Record<string, OptionalSpec>>
+  groups: readonly FlavorGroupSpec[]
+  assignments: Assignments
+  /** Whether the pack has flavours, and the data for them. */
+  unsup: boolean
+  sign: boolean
+  signFormat: string
+}
+
+/** What of a saved setup belongs to the choice. */
+export type StoredChoice = Pick<ExportConfig, 'selection' | 'unsup' | 'sign' | 'sign_format'>
+
+export interface Content {
+  mods: ExportTree['mods']
+  files: readonly FileRow[]
+}
+
+/** What somebody gets who changes nothing: all that is switched on, and the usual folders. */
+export const usualDraft = ({ mods, files }: Content, follows: boolean, unsup: boolean): Draft => ({
+  mods: new Set(mods.filter(mod => mod.enabled).map(mod => mod.path)),
+  files: new Set(files.filter(file => file.usual && !file.isFolder).map(file => file.path)),
+  known: follows ? mods.map(mod => mod.path) : null,
+  optional: {},
+  groups: [],
+  assignments: {},
+  unsup,
+  sign: false,
+  signFormat: 'signify',
+})
+
+export function storedDraft({ selection, unsup, sign, sign_format }: StoredChoice, { mods, files }: Content, follows: boolean): Draft {
+  const { known_mods } = selection
+  const known = known_mods.length > 0 ? known_mods : mods.map(mod => mod.path)
+  return {
+    mods: new Set(selection.mods),
+    files: filesAt(files, selection.files),
+    known: follows || known_mods.length > 0 ? known : null,
+    optional: selection.optional,
+    groups: selection.flavor_groups,
+    assignments: selection.flavor_assignments,
+    unsup,
+    sign,
+    signFormat: sign_format || 'signify',
+  }
+}
+
+/** Finds the mods again whose files have another name since their update. */
+export function withUpdatedMods(draft: Draft, { mods }: Content): Draft {
+  const present = new Set(mods.map(mod => mod.path))
+  const known = new Set([...draft.mods, ...(draft.known ?? []), ...Object.keys(draft.optional), ...Object.keys(draft.assignments)])
+  const gone = [...known].filter(path => !present.has(path))
+  if (gone.length === 0) return draft
+  const fresh = new Map([...present].filter(path => !known.has(path)).map(path => [baseName(path), path]))
+  const now = new Map(gone.map(path => [path, fresh.get(baseName(path)) ?? path]))
+  const renamed = (path: string) => now.get(path) ?? path
+  const moved = <T>(all: Readonly<Record<string, T>>) => Object.fromEntries(Object.entries(all).map(([path, value]) => [renamed(path), value]))
+  return {
+    ...draft,
+    mods: new Set([...draft.mods].map(renamed)),
+    known: draft.known && draft.known.map(renamed),
+    optional: moved(draft.optional),
+    assignments: moved(draft.assignments),
+  }
+}
+
+/** Adds the mods that came since the player last looked. */
+export function withNewMods(draft: Draft, { mods }: Content): Draft {
+  const known = draft.known && new Set(draft.known)
+  const fresh = known ? mods.map(mod => mod.path).filter(path => !known.has(path)) : []
+  return fresh.length === 0 ? draft : { ...draft, mods: new Set([...draft.mods, ...fresh]), known: mods.map(mod => mod.path) }
+}
+
+export type ModMode = 'always' | 'optional' | 'flavor'
+
+export function modeOf({ unsup, assignments, optional }: Draft, path: string): ModMode {
+  if (unsup && assignments[path]?.length) return 'flavor'
+  return optional[path] ? 'optional' : 'always'
+}
+
+const without = <T>(all: Readonly<Record<string, T>>, path: string) =>
+  Object.fromEntries(Object.entries(all).filter(([key]) => key !== path)) as Record<string, T>
+
+/** A mod is in each pack, optional, or part of flavours: one of these. */
+export function withMode(draft: Draft, path: string, mode: ModMode): Draft {
+  const optional = without(draft.optional, path)
+  if (mode === 'flavor') return { ...draft, optional }
+  if (mode === 'optional') optional[path] = draft.optional[path] ?? { default: true, description: '' }
+  return { ...draft, optional, assignments: without(draft.assignments, path) }
+}
+
+export function withChoice(draft: Draft, path: string, choice: string, on: boolean): Draft {
+  const others = (draft.assignments[path] ?? []).filter(id => id !== choice)
+  const assignments = without(draft.assignments, path)
+  if (on || others.length > 0) assignments[path] = on ? [...others, choice] : others
+  return { ...draft, optional: without(draft.optional, path), assignments }
+}
+
+/** What leaves the page. Only packwiz packs know flavours and signatures. */
+export function chosen(draft: Draft, format: string) {
+  const { mods, files, known, groups, assignments } = draft
+  const unsup = draft.unsup && format === 'packwiz'
+  const optional = Object.entries(draft.optional).filter(([path]) => mods.has(path) && modeOf({ ...draft, unsup }, path) === 'optional')
+  const selection: ExportSelection = {
+    mods: [...mods],
+    files: [...files],
+    known_mods: [...(known ?? [])],
+    optional: Object.fromEntries(optional),
+    ...(unsup ? published(groups, assignments, mods) : { flavor_groups: [], flavor_assignments: {} }),
+  }
+  return { selection, unsup, sign: unsup && draft.sign, sign_format: draft.signFormat }
+}

@@ -1,0 +1,111 @@
+import { expect, test } from 'vitest'
+import type { ExportNode, ExportTreeMod, FlavorGroupSpec } from '../../native/records'
+import { chosen, modeOf, storedDraft, usualDraft, withChoice, withMode, withNewMods, withUpdatedMods, type Content } from './draft'
+import { chosenRows, filesAt, flatten, shownRows } from './fileTree'
+import { addChoice, addGroup, cleaned, published } from './flavors'
+
+const file = (rel_path: string, usual = false): ExportNode => ({
+  rel_path,
+  name: rel_path.split('/').at(-1)!,
+  is_dir: false,
+  size: 1,
+  default_selected: usual,
+  children: [],
+})
+const folder = (path: string, children: ExportNode[], usual = false) => ({ ...file(path, usual), is_dir: true, children })
+
+const rows = flatten([
+  folder('config', [file('config/lamps.toml'), folder('config/maps', [file('config/maps/a.json'), file('config/maps/b.json')])]),
+  folder('empty', []),
+  folder('scripts', [file('scripts/a.js', true)], true),
+  file('options.txt'),
+])
+
+test('a folder tells whether all, some or none of its files are chosen', () => {
+  const { chosen, partly } = chosenRows(rows, new Set(['config/maps/a.json', 'config/maps/b.json', 'options.txt']))
+  expect([...partly]).toEqual(['config'])
+  expect([...chosen]).toEqual(['config/maps', 'config/maps/a.json', 'config/maps/b.json', 'options.txt'])
+  expect([...filesAt(rows, ['config/maps', 'empty', 'gone', 'options.txt'])]).toEqual(['config/maps/a.json', 'config/maps/b.json', 'options.txt'])
+})
+
+test('a search opens the folders of what it finds', () => {
+  const shown = (open: string[], search = '') => shownRows(rows, new Set(open), search).map(row => row.path)
+  expect(shown([])).toEqual(['config', 'empty', 'scripts', 'options.txt'])
+  expect(shown(['config'])).toEqual(['config', 'config/lamps.toml', 'config/maps', 'empty', 'scripts', 'options.txt'])
+  expect(shown([], ' B.JSON')).toEqual(['config', 'config/maps', 'config/maps/b.json'])
+})
+
+const mod = (path: string, enabled = true): ExportTreeMod => ({
+  path,
+  name: path,
+  filename: path,
+  category: 'mods',
+  side: 'both',
+  source: 'modrinth',
+  project_id: 'p',
+  version_id: 'v',
+  enabled,
+})
+const content = (...paths: string[]): Content => ({ files: rows, mods: paths.map(path => mod(path)) })
+const lamps = 'mods/lamps-1.0.jar'
+const maps = 'mods/maps-2.3.jar'
+
+test('without a choice, a pack has what is switched on and the usual files', () => {
+  const { selection } = chosen(usualDraft({ files: rows, mods: [mod(lamps), mod(maps, false)] }, false, false), 'modrinth')
+  expect(selection).toMatchObject({ mods: [lamps], files: ['scripts/a.js'], known_mods: [] })
+})
+
+test('a shared pack gets new mods, but none that was left out; an export keeps what was chosen', () => {
+  const stored = { selection: { ...chosen(usualDraft(content(lamps), true, true), 'packwiz').selection, mods: [] }, unsup: true, sign: false, sign_format: '' }
+  const now = content(lamps, maps)
+  expect([...withNewMods(storedDraft(stored, now, true), now).mods]).toEqual([maps])
+  const fixed = { ...stored, selection: { ...stored.selection, known_mods: [] } }
+  expect([...withNewMods(storedDraft(fixed, now, false), now).mods]).toEqual([])
+})
+
+test('an update of a mod changes nothing about it', () => {
+  const before = withMode(usualDraft(content(lamps, maps), true, true), lamps, 'optional')
+  const after = content('mods/lamps-1.1.jar', maps)
+  const draft = withNewMods(withUpdatedMods({ ...before, mods: new Set([maps]) }, after), after)
+  expect([...draft.mods]).toEqual([maps])
+  expect(modeOf(draft, 'mods/lamps-1.1.jar')).toBe('optional')
+})
+
+const group = (name: string, choices: string[]): FlavorGroupSpec => ({
+  id: `own-${name}`,
+  name,
+  description: '',
+  side: 'both',
+  choices: choices.map((choice, i) => ({ id: `own-${name}-${i}`, name: choice, description: '', default: i === 0 })),
+})
+
+test('flavours leave with ids of their names, each its own', () => {
+  const groups = [group('Rendering', ['Fast', '']), group('Rendering!', ['fast', 'Ä']), group('', ['', ''])]
+  const assignments = { [lamps]: ['own-Rendering!-0', 'gone'], [maps]: ['own-Rendering-0'] }
+  const { flavor_groups, flavor_assignments } = published(groups, assignments, new Set([lamps]))
+  expect(flavor_groups.map(({ id, choices }) => [id, ...choices.map(choice => choice.id)])).toEqual([
+    ['rendering', 'fast', 'rendering_2'],
+    ['rendering_2', 'fast_2', 'rendering_2_2'],
+    ['group_3', 'group_3_1', 'group_3_2'],
+  ])
+  expect(flavor_assignments).toEqual({ [lamps]: ['fast_2'] })
+})
+
+test('new groups and choices never share an id; what is removed leaves no assignment', () => {
+  const one = addGroup([])
+  const two = addGroup(one)
+  const three = [addChoice(two[0]!, two), two[1]!]
+  const ids = three.flatMap(({ choices }) => choices.map(choice => choice.id))
+  expect(new Set(ids).size).toBe(5)
+  expect(cleaned({ [lamps]: [ids[0]!, ids[4]!], [maps]: [ids[0]!] }, [two[1]!])).toEqual({ [lamps]: [ids[4]!] })
+})
+
+test('a mod is in each pack, optional, or in flavours; only packwiz packs know the last', () => {
+  const start = { ...usualDraft(content(lamps), false, true), groups: [group('Light', ['Soft', 'Hard'])], sign: true }
+  const optional = withMode(start, lamps, 'optional')
+  expect(chosen(optional, 'packwiz').selection.optional).toEqual({ [lamps]: { default: true, description: '' } })
+  const flavored = withChoice(optional, lamps, 'own-Light-1', true)
+  expect(chosen(flavored, 'packwiz')).toMatchObject({ sign: true, selection: { optional: {}, flavor_assignments: { [lamps]: ['hard'] } } })
+  expect(chosen(flavored, 'modrinth')).toMatchObject({ unsup: false, sign: false, selection: { flavor_groups: [], flavor_assignments: {} } })
+  expect(withChoice(flavored, lamps, 'own-Light-1', false).assignments).toEqual({})
+})

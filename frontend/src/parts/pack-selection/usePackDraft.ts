@@ -1,0 +1,38 @@
+import { useCallback, useMemo, useState } from 'react'
+import { call } from '../../native/transport'
+import { useNative } from '../../state/useNative'
+import { storedDraft, usualDraft, withNewMods, withUpdatedMods, type Draft, type StoredChoice } from './draft'
+import { flatten } from './fileTree'
+
+interface Start {
+  /** undefined while it is not known yet; null for what is usual. */
+  stored: StoredChoice | null | undefined
+  /** Whether mods that are installed later belong to the pack, too. */
+  follows?: boolean
+  /** Whether a new pack has flavours. */
+  unsup?: boolean
+}
+
+/** What an instance has for a pack, and what of it is chosen. Nothing is chosen for good until somebody changes it. */
+export function usePackDraft(instanceId: string, { stored, follows = false, unsup = false }: Start) {
+  const tree = useNative(`export-tree:${instanceId}`, () => call('export_tree', { instanceId }))
+  const [edited, setEdited] = useState<Draft | null>(null)
+  const content = useMemo(() => tree.value && { mods: tree.value.mods, files: flatten(tree.value.files) }, [tree.value])
+  const draft = useMemo(() => {
+    if (!content || stored === undefined) return null
+    const start = stored ? storedDraft(stored, content, follows) : usualDraft(content, follows, unsup)
+    return withNewMods(withUpdatedMods(edited ?? start, content), content)
+  }, [content, stored, follows, unsup, edited])
+  return {
+    content,
+    draft,
+    error: tree.error,
+    loading: tree.loading,
+    reload: tree.reload,
+    edit: setEdited,
+    /** Goes back to what it started from. */
+    reset: useCallback(() => setEdited(null), []),
+  }
+}
+
+export type PackDraft = ReturnType<typeof usePackDraft>

@@ -1,0 +1,28 @@
+import type { Instance } from '../native/records'
+import type { GitHost } from '../native/links'
+import { call } from '../native/transport'
+import { useNative } from './useNative'
+
+function shareKey(instance: Instance | undefined) {
+  const share = instance?.share
+  return share && !share.incomplete ? `${instance!.id}:${share.created_at}:${share.last_published}` : null
+}
+
+/** Whether a shared instance differs from what its friends get. */
+export function usePendingChanges(instance: Instance | undefined) {
+  const key = shareKey(instance)
+  return useNative(key && `share-pending:${key}`, () => call('share_pending_changes', { instanceId: instance!.id }))
+}
+
+/** What friends open to install a shared instance. */
+export function useShareLink(instance: Instance) {
+  const key = shareKey(instance)
+  return useNative(key && `share-link:${key}`, () => call('share_link', { instanceId: instance.id }))
+}
+
+/** Whether there is a token for the host, and whether it outlasts the launcher. */
+export const useGitAccount = (provider: GitHost) =>
+  useNative(`git-account:${provider}`, async () => ({
+    connected: await call('forge_token_present', { provider }),
+    remembered: await call('forge_remembered', { provider }),
+  }))
