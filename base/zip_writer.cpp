@@ -5,7 +5,6 @@
 #include "base/text.h"
 
 #include <cerrno>
-#include <ctime>
 #include <memory>
 #include <vector>
 
@@ -14,7 +13,8 @@
 
 namespace base {
 
-ZipWriter::ZipWriter(Sink sink) : sink_(std::move(sink)), time_(std::time(nullptr)), archive_(archive_write_new()) {
+ZipWriter::ZipWriter(Sink sink, std::time_t time_of_files)
+    : sink_(std::move(sink)), time_(time_of_files), archive_(archive_write_new()) {
     archive_write_set_format_zip(archive_);
     archive_write_set_options(archive_, "zip:compression=deflate,zip:compression-level=6,zip:hdrcharset=UTF-8");
     archive_write_set_bytes_per_block(archive_, 64 << 10);

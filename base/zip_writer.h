@@ -3,6 +3,7 @@
 
 #include "base/archive.h"
 
+#include <ctime>
 #include <exception>
 #include <filesystem>
 #include <functional>
@@ -21,7 +22,7 @@ class ZipWriter {
 public:
     using Sink = std::function<void(std::string_view bytes)>;
 
-    explicit ZipWriter(Sink sink);
+    explicit ZipWriter(Sink sink, std::time_t time_of_files = std::time(nullptr));
     ZipWriter(const ZipWriter&) = delete;
     ZipWriter& operator=(const ZipWriter&) = delete;
     ~ZipWriter();
@@ -42,7 +43,7 @@ private:
 
     Sink sink_;
     std::exception_ptr failure_;  // of the sink
-    const std::time_t time_;      // of every file
+    const std::time_t time_;
     std::unordered_set<std::string> names_;
     ::archive* const archive_;
 };

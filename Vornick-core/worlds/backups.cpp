@@ -1,7 +1,7 @@
 #include "Vornick-core/worlds/backups.h"
 
 #include "Vornick-core/error.h"
-#include "Vornick-core/export_file.h"
+#include "Vornick-core/export/export_file.h"
 #include "Vornick-core/worlds/file_time.h"
 #include "Vornick-core/worlds/worlds.h"
 #include "base/cancelled.h"

@@ -1,7 +1,7 @@
 #include "desktop/calls/sharing.h"
-#include "Vornick-core/export_file.h"
-#include "Vornick-core/packs/export_config.h"
-#include "Vornick-core/packs/signing_key.h"
+#include "Vornick-core/export/export_file.h"
+#include "Vornick-core/export/export_config.h"
+#include "Vornick-core/export/signing_key.h"
 #include "desktop/app_state.h"
 #include "desktop/commands/all.h"
 

@@ -1,5 +1,7 @@
 #include "desktop/window/page_files.h"
 
+#include "base/image_type.h"
+
 #include <brotli/decode.h>
 
 #include <cstdint>
@@ -36,26 +38,6 @@ std::string_view page_script_sources() { return ::page_script_sources; }
 
 const char* bridge_script() { return ::bridge_script; }
 
-std::string_view image_type(std::string_view content) {
-    static constexpr struct {
-        std::size_t offset;
-        std::string_view mark, type;
-    } marks[] = {
-        {0, "\x89PNG\r\n\x1a\n", "image/png"},
-        {0, "\xff\xd8\xff", "image/jpeg"},
-        {0, "GIF8", "image/gif"},
-        {8, "WEBP", "image/webp"},
-        {0, "BM", "image/bmp"},
-        {4, "ftypavif", "image/avif"},
-        {0, "<svg", "image/svg+xml"},
-        {0, "<?xml", "image/svg+xml"},
-        {0, {"\0\0\1\0", 4}, "image/x-icon"},
-    };
-    for (const auto& [offset, mark, type] : marks)
-        if (content.size() >= offset && content.substr(offset).starts_with(mark)) return type;
-    return {};
-}
-
 std::string_view page_file_type(std::string_view path, std::string_view content) {
     if (content.starts_with("wOF2") || content.starts_with("wOFF")) return "application/font-woff";
     static constexpr struct {
@@ -66,7 +48,7 @@ std::string_view page_file_type(std::string_view path, std::string_view content)
     };
     for (const auto& [ending, type] : types)
         if (path.ends_with(ending)) return type;
-    const std::string_view image = image_type(content);
+    const std::string_view image = base::image_type(content);
     return image.empty() ? "application/octet-stream" : image;
 }
 

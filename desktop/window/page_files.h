@@ -13,7 +13,5 @@ const char* bridge_script();
 
 // The media type, by the path's ending or the content's signature.
 std::string_view page_file_type(std::string_view path, std::string_view content);
-// The same for images alone; empty for anything else.
-std::string_view image_type(std::string_view content);
 
 }  // namespace desktop

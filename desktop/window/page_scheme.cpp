@@ -1,5 +1,6 @@
 #include "desktop/window/page_scheme.h"
 
+#include "base/image_type.h"
 #include "base/json.h"
 #include "desktop/window/page_files.h"
 
@@ -67,7 +68,7 @@ void finish_with_file(WebKitURISchemeRequest* request, const fs::path& path, con
     char head[16];
     const ssize_t got = fstat(file, &about) == 0 && S_ISREG(about.st_mode) ? pread(file, head, sizeof head, 0) : -1;
     if (got < 0) return refuse(request);
-    const std::string_view type = image_type({head, static_cast<std::size_t>(got)});
+    const std::string_view type = base::image_type({head, static_cast<std::size_t>(got)});
     if (only_images && type.empty()) return refuse(request);
     finish(request, stream, about.st_size, only_images ? type : "application/octet-stream");
 }

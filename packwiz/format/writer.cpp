@@ -5,6 +5,7 @@
 #include "base/toml.h"
 #include "packwiz/error.h"
 #include "packwiz/format/pack.h"
+#include "packwiz/sync/address.h"
 
 #include <algorithm>
 #include <map>
@@ -12,13 +13,6 @@
 
 namespace packwiz {
 namespace {
-
-constexpr auto sha256 = base::DigestKind::sha256;
-
-std::string digest_of(const PackFile::Content& content, const std::stop_token& stop) {
-    if (const auto* bytes = std::get_if<std::string>(&content)) return base::hex_digest(sha256, *bytes);
-    return base::file_digest(sha256, std::get<std::filesystem::path>(content), stop);
-}
 
 // "My Mod (Fabric) 1.2.jar" gives "my-mod-fabric-1-2".
 std::string plain_stem(std::string_view filename) {
@@ -32,12 +26,12 @@ std::string plain_stem(std::string_view filename) {
     return stem.empty() ? "mod" : stem;
 }
 
-model::MetaFile metafile_of(const ExportMod& mod) {
-    model::MetaFile file{mod.name, mod.filename, mod.side, {}, model::Update{}, mod.option};
-    if (const auto* modrinth = std::get_if<ModrinthSource>(&mod.source)) {
+model::MetaFile metafile_of(const PackItem& item) {
+    model::MetaFile file{item.name, std::string(last_name(item.path)), item.side, {}, model::Update{}, item.option};
+    if (const auto* modrinth = std::get_if<ModrinthSource>(&item.source)) {
         file.download = {modrinth->url, "sha512", modrinth->sha512, {}};
         file.update->modrinth = {modrinth->project_id, modrinth->version_id};
-    } else if (const auto* curseforge = std::get_if<CurseforgeSource>(&mod.source)) {
+    } else if (const auto* curseforge = std::get_if<CurseforgeSource>(&item.source)) {
         file.download = {{}, "sha1", curseforge->sha1, "metadata:curseforge"};
         file.update->curseforge = {curseforge->project_id, curseforge->file_id};
     }
@@ -48,44 +42,42 @@ model::MetaFile metafile_of(const ExportMod& mod) {
 class PackBuilder {
 public:
     // `reserved`: the names of the documents that this pack will have.
-    PackBuilder(std::set<std::string> reserved, std::stop_token stop)
-        : paths_(std::move(reserved)), stop_(std::move(stop)) {}
+    explicit PackBuilder(std::set<std::string> reserved) : paths_(std::move(reserved)) {}
 
-    void add(ExportMod mod) {
-        if (std::holds_alternative<Embedded>(mod.source))
-            return add({mod.folder + '/' + mod.filename, std::move(mod.content)}, false);
-        PackFile file{mod.folder + '/' + unused_stem(mod.filename) + ".pw.toml", base::to_toml(metafile_of(mod))};
-        if (!mod.flavors.empty() && !paths_.contains(file.path)) flavors_['/' + file.path] = std::move(mod.flavors);
-        add(std::move(file), true);
-    }
-
-    void add(PackFile file, bool metafile = false) {
-        if (!paths_.insert(file.path).second) return;
-        model::IndexFile& row = index_.files.emplace_back();
-        row.file = file.path;
-        row.hash = digest_of(file.content, stop_);
-        row.metafile = metafile;
-        files_.push_back(std::move(file));
+    void add(const PackItem& item) {
+        if (const auto* embedded = std::get_if<Embedded>(&item.source))
+            return add({item.path, item.file, item.size}, embedded->sha256, false);
+        const std::string text = base::to_toml(metafile_of(item));
+        PackFile file{sibling_path(item.path, unused_stem(item.path) + ".pw.toml"), text};
+        if (!item.flavors.empty() && !paths_.contains(file.path)) flavors_['/' + file.path] = item.flavors;
+        add(std::move(file), base::hex_digest(base::DigestKind::sha256, text), true);
     }
 
     std::string index() {
-        std::sort(index_.files.begin(), index_.files.end(),
-                  [](const model::IndexFile& a, const model::IndexFile& b) { return a.file < b.file; });
+        std::ranges::sort(index_.files, {}, &model::IndexFile::file);
         return base::to_toml(index_);
     }
     const std::map<std::string, std::vector<std::string>>& flavors() const { return flavors_; }
     std::vector<PackFile> take_files() { return std::move(files_); }
 
 private:
-    std::string unused_stem(const std::string& filename) {
-        const std::string stem = plain_stem(filename);
+    void add(PackFile file, std::string sha256, bool metafile) {
+        if (!paths_.insert(file.path).second) return;
+        model::IndexFile& row = index_.files.emplace_back();
+        row.file = file.path;
+        row.hash = std::move(sha256);
+        row.metafile = metafile;
+        files_.push_back(std::move(file));
+    }
+
+    std::string unused_stem(std::string_view path) {
+        const std::string stem = plain_stem(last_name(path));
         std::string candidate = stem;
         for (int count = 2; !stems_.insert(candidate).second; ++count) candidate = stem + '-' + std::to_string(count);
         return candidate;
     }
 
     std::set<std::string> paths_, stems_;
-    const std::stop_token stop_;
     std::vector<PackFile> files_;
     model::Index index_;
     std::map<std::string, std::vector<std::string>> flavors_;
@@ -96,7 +88,7 @@ std::string pack_document(const PackMeta& meta, const std::string& index, bool u
                      meta.author,
                      meta.version,
                      "packwiz:1.1.0",
-                     {"index.toml", "sha256", base::hex_digest(sha256, index)},
+                     {"index.toml", "sha256", base::hex_digest(base::DigestKind::sha256, index)},
                      {}};
     pack.versions.minecraft = meta.minecraft;
     if (meta.loader) {
@@ -110,17 +102,13 @@ std::string pack_document(const PackMeta& meta, const std::string& index, bool u
 
 }  // namespace
 
-std::vector<PackFile> pack_entries(const PackMeta& meta, std::vector<ExportMod> mods, std::vector<PackFile> others,
-                                   std::optional<std::string> icon, const std::optional<UnsupExport>& unsup,
-                                   std::stop_token stop) {
+std::vector<PackFile> pack_entries(const PackMeta& meta, const std::vector<PackItem>& items,
+                                   std::optional<std::string> icon, const std::optional<UnsupExport>& unsup) {
     std::set<std::string> reserved = {"pack.toml", "index.toml"};
     if (icon) reserved.insert("icon.png");
     if (unsup) reserved.insert({"unsup.toml", "unsup.sig"});
-    PackBuilder builder(std::move(reserved), std::move(stop));
-    try {
-        for (ExportMod& mod : mods) builder.add(std::move(mod));
-        for (PackFile& file : others) builder.add(std::move(file));
-    } catch (const base::FileError& error) { throw IoError(error); }
+    PackBuilder builder(std::move(reserved));
+    for (const PackItem& item : items) builder.add(item);
 
     const std::string index = builder.index(), pack = pack_document(meta, index, unsup.has_value());
     std::vector<PackFile> files;
@@ -134,8 +122,9 @@ std::vector<PackFile> pack_entries(const PackMeta& meta, std::vector<ExportMod> 
     return files;
 }
 
-void write_zip(const std::vector<PackFile>& files, base::ZipWriter::Sink sink, std::stop_token stop) {
-    base::ZipWriter writer(std::move(sink));
+void write_zip(const std::vector<PackFile>& files, base::ZipWriter::Sink sink, const std::stop_token& stop,
+               const std::function<void(std::uint64_t)>& on_written) {
+    base::ZipWriter writer(std::move(sink), 0);
     for (const PackFile& file : files) {
         try {
             base::throw_if_cancelled(stop);
@@ -144,6 +133,7 @@ void write_zip(const std::vector<PackFile>& files, base::ZipWriter::Sink sink, s
         } catch (const base::ArchiveError& error) {
             throw Error("zip entry " + file.path + ": " + error.what());
         } catch (const base::FileError& error) { throw IoError(error); }
+        if (on_written) on_written(file.size);
     }
     try {
         writer.finish();

@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <stop_token>
 #include <string>
@@ -31,27 +32,35 @@ struct PackFile {
 
     std::string path;  // in the pack, with "/"
     Content content;
+    std::uint64_t size = 0;  // of a file on disk
 };
 
-// Where a file of the instance can be downloaded from.
+// Where a file of the game folder can be downloaded from.
 struct ModrinthSource {
-    std::string project_id, version_id, url, sha512;
+    std::string project_id, version_id, url, sha1, sha512;
 };
 struct CurseforgeSource {
     std::string sha1;
     std::int64_t project_id = 0, file_id = 0;
 };
-struct Embedded {};  // from nowhere: it travels in the pack
+struct Embedded {  // from nowhere: it travels in the pack
+    std::string sha256;
+};
 
-struct ExportMod {
-    std::string folder, name, filename;
+// A file that the pack brings into the game folder.
+struct PackItem {
+    std::string path;            // there, with "/"
+    std::filesystem::path file;  // here, on the author's disk
+    std::uint64_t size = 0;
+    std::string name;  // for players
     std::string side = "both";
     std::variant<Embedded, ModrinthSource, CurseforgeSource> source;
-    PackFile::Content content = {};  // of an embedded file
 
     // These need a source.
     std::optional<model::ModOption> option = {};
     std::vector<std::string> flavors = {};
+
+    bool is_embedded() const { return std::holds_alternative<Embedded>(source); }
 };
 
 struct UnsupExport {
@@ -60,12 +69,14 @@ struct UnsupExport {
     unsup::SigningKey key;
 };
 
-// In the order for an archive: pack.toml and what belongs to it come first. Of files with the same path the first one
+// In the order for an archive: pack.toml and what belongs to it come first. Of items with the same path the first one
 // counts.
-std::vector<PackFile> pack_entries(const PackMeta&, std::vector<ExportMod>, std::vector<PackFile> others,
-                                   std::optional<std::string> icon, const std::optional<UnsupExport>&,
-                                   std::stop_token = {});
+std::vector<PackFile> pack_entries(const PackMeta&, const std::vector<PackItem>&, std::optional<std::string> icon,
+                                   const std::optional<UnsupExport>&);
 
-void write_zip(const std::vector<PackFile>&, base::ZipWriter::Sink, std::stop_token = {});
+// The same files always give the same bytes. `on_written` hears the size of each file on disk once it is in the
+// archive.
+void write_zip(const std::vector<PackFile>&, base::ZipWriter::Sink, const std::stop_token& = {},
+               const std::function<void(std::uint64_t size)>& on_written = {});
 
 }  // namespace packwiz

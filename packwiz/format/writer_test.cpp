@@ -29,21 +29,34 @@ std::string text_of(const Files& files, const std::string& path) {
     return std::get<std::string>(found->content);
 }
 
-ExportMod embedded(const std::string& folder, const std::string& name, const std::string& bytes) {
-    return {folder, name, name, "both", Embedded{}, bytes};
+const base::PrivateFolder disk(std::filesystem::temp_directory_path());
+
+PackItem embedded(const std::string& path, const std::string& bytes) {
+    const auto file = disk.path() / path;
+    base::create_folders(file.parent_path());
+    base::replace_file(file, bytes);
+    return {.path = path,
+            .file = file,
+            .size = bytes.size(),
+            .source = Embedded{base::hex_digest(base::DigestKind::sha256, bytes)}};
 }
 
-const ModrinthSource sodium{"AANobbMI", "v1", "https://example.org/sodium.jar", "ab"};
+const ModrinthSource sodium{"AANobbMI", "v1", "https://example.org/sodium.jar", "", "ab"};
 const CurseforgeSource lamps{"cd", 12, 4980000000};
+
+PackItem sodium_at(const std::string& path) { return {.path = path, .name = "Sodium", .source = sodium}; }
 
 }  // namespace
 
 TEST_CASE("files from a provider become metafiles") {
-    const Files files = pack_entries(
-        {"Pack", "", "1", "1.21.1", PackLoader::fabric, ""},
-        {{"mods", "Sodium", "sodium.jar", "client", sodium},
-         {"mods", "Lamps", "Lamps!.jar", "both", lamps, {}, model::ModOption{true, true, "bright"}, {"a"}}},
-        {}, {}, {});
+    const Files files = pack_entries({"Pack", "", "1", "1.21.1", PackLoader::fabric, ""},
+                                     {{.path = "mods/sodium.jar", .name = "Sodium", .side = "client", .source = sodium},
+                                      {.path = "mods/Lamps!.jar",
+                                       .name = "Lamps",
+                                       .source = lamps,
+                                       .option = model::ModOption{true, true, "bright"},
+                                       .flavors = {"a"}}},
+                                     {}, {});
     CHECK(paths(files) ==
           std::vector<std::string>{"pack.toml", "index.toml", "mods/sodium.pw.toml", "mods/lamps.pw.toml"});
     CHECK(text_of(files, "mods/sodium.pw.toml") == R"(name = "Sodium"
@@ -96,11 +109,11 @@ fabric = ""
 }
 
 TEST_CASE("metafiles get plain names of their own") {
-    std::vector<ExportMod> mods;
+    std::vector<PackItem> mods;
     for (const char* name :
          {"sodium.jar", "Sodium!.jar", "sodium-2.jar", "My Mod (Fabric) 1.2.jar", "--.jar", "ÄÖ.zip"})
-        mods.push_back({"mods", name, name, "both", sodium});
-    std::vector<std::string> names = paths(pack_entries({}, mods, {}, {}, {}));
+        mods.push_back(sodium_at("mods/"s + name));
+    std::vector<std::string> names = paths(pack_entries({}, mods, {}, {}));
     names.erase(names.begin(), names.begin() + 2);
     CHECK(names == std::vector<std::string>{"mods/sodium.pw.toml", "mods/sodium-2.pw.toml", "mods/sodium-2-2.pw.toml",
                                             "mods/my-mod-fabric-1-2.pw.toml", "mods/mod.pw.toml",
@@ -108,12 +121,13 @@ TEST_CASE("metafiles get plain names of their own") {
 }
 
 TEST_CASE("other files travel in the pack, the first of each path, and never in place of its documents") {
-    const base::PrivateFolder folder(std::filesystem::temp_directory_path());
-    base::replace_file(folder.path() / "b", "bytes");
-    const Files files = pack_entries(
-        {}, {embedded("mods", "b.jar", "1")},
-        {{"mods/b.jar", "2"s}, {"config/a", folder.path() / "b"}, {"pack.toml", ""s}, {"icon.png", "own"s}}, "icon",
-        {});
+    const Files files = pack_entries({},
+                                     {embedded("mods/b.jar", "1"),
+                                      {.path = "mods/b.jar"},
+                                      embedded("config/a", "bytes"),
+                                      embedded("pack.toml", ""),
+                                      embedded("icon.png", "own")},
+                                     "icon", {});
     CHECK(paths(files) == std::vector<std::string>{"pack.toml", "index.toml", "icon.png", "mods/b.jar", "config/a"});
     CHECK(text_of(files, "icon.png") == "icon");
     const auto sha256 = [](const char* bytes) { return base::hex_digest(base::DigestKind::sha256, bytes); };
@@ -121,15 +135,15 @@ TEST_CASE("other files travel in the pack, the first of each path, and never in 
                                               sha256("bytes") + "\"\n\n[[files]]\nfile = \"mods/b.jar\"\nhash = \"" +
                                               sha256("1") + "\"\n");
 
-    CHECK(paths(pack_entries({}, {}, {{"icon.png", "own"s}}, {}, {})).back() == "icon.png");
-    CHECK_THROWS_AS(pack_entries({}, {}, {{"a", folder.path() / "missing"}}, {}, {}), IoError);
+    CHECK(paths(pack_entries({}, {embedded("icon.png", "own")}, {}, {})).back() == "icon.png");
 }
 
 TEST_CASE("a signed pack with flavours can be verified and chosen from") {
     const UnsupExport options{
         {{"g", "Group", {}, "both", {{"a", "A"}, {"b", "B"}}}}, unsup::SignFormat::signify, unsup::SigningKey::make()};
-    const Files files =
-        pack_entries({}, {{"mods", "Sodium", "sodium.jar", "both", sodium, {}, {}, {"a"}}}, {}, {}, options);
+    PackItem mod = sodium_at("mods/sodium.jar");
+    mod.flavors = {"a"};
+    const Files files = pack_entries({}, {mod}, {}, options);
     CHECK(paths(files) ==
           std::vector<std::string>{"unsup.sig", "unsup.toml", "pack.toml", "index.toml", "mods/sodium.pw.toml"});
     const std::string pack = text_of(files, "pack.toml");
@@ -142,7 +156,7 @@ TEST_CASE("a signed pack with flavours can be verified and chosen from") {
     CHECK(resolution.groups.at(0).choices.at(1).name == "B");
     CHECK(resolution.flavors_of("mods/sodium.pw.toml") == std::vector<std::string>{"a"});
 
-    CHECK(paths(pack_entries({}, {}, {}, {}, UnsupExport{}))[0] == "unsup.toml");
+    CHECK(paths(pack_entries({}, {}, {}, UnsupExport{}))[0] == "unsup.toml");
 }
 
 TEST_CASE("a signed pack that was written to a folder installs from there as it was") {
@@ -151,11 +165,13 @@ TEST_CASE("a signed pack that was written to a folder installs from there as it 
     const UnsupExport unsup{{}, unsup::SignFormat::ed25519, unsup::SigningKey::make()};
     const std::map<std::string, std::string> odd = {
         {"mods/a \"b\" #1.jar", "jar"}, {"config/ä/🎮 +&=?.txt", "text"}, {"config/tab\there", ""}};
-    Files others;
-    for (const auto& [path, bytes] : odd) others.push_back({path, bytes});
-    for (const PackFile& file : pack_entries({"Pack", "", "1", "1.21"}, {}, others, {}, unsup)) {
+    std::vector<PackItem> items;
+    for (const auto& [path, bytes] : odd) items.push_back(embedded(path, bytes));
+    for (const PackFile& file : pack_entries({"Pack", "", "1", "1.21"}, items, {}, unsup)) {
         base::create_folders((pack / file.path).parent_path());
-        base::replace_file(pack / file.path, std::get<std::string>(file.content));
+        const auto* const text = std::get_if<std::string>(&file.content);
+        base::replace_file(pack / file.path,
+                           text ? *text : base::read_file(std::get<std::filesystem::path>(file.content)));
     }
 
     SyncOptions options{.pack_url = local_url(pack / "pack.toml"),
@@ -175,7 +191,10 @@ TEST_CASE("a pack's files become a zip archive") {
     base::replace_file(folder.path() / "b", "bytes");
     std::string bytes;
     const auto append = [&](std::string_view more) { bytes += more; };
-    write_zip({{"config/a", "text"s}, {"b", folder.path() / "b"}}, append);
+    std::uint64_t written = 0;
+    write_zip({{"config/a", "text"s}, {"b", folder.path() / "b", 5}}, append, {},
+              [&](std::uint64_t size) { written += size; });
+    CHECK(written == 5);
     base::replace_file(folder.path() / "a.zip", bytes);
     const base::ZipFile zip(folder.path() / "a.zip");
     CHECK(zip.read("config/a") == "text");

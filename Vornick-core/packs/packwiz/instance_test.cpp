@@ -1,7 +1,7 @@
 #include "Vornick-core/packs/packwiz/instance.h"
 
 #include "Vornick-core/error.h"
-#include "Vornick-core/packs/export_config.h"
+#include "Vornick-core/export/export_config.h"
 #include "Vornick-core/packs/packwiz/pack.h"
 #include "base/archive.h"
 #include "packwiz/sync/address.h"

@@ -6,9 +6,9 @@ import { IconButton } from '../ui/Button'
 import { ProgressBar } from '../ui/ProgressBar'
 
 const looks: Record<ToastKind, { icon: typeof Info; color: string; frame: string }> = {
-  success: { icon: CircleCheck, color: 'text-accent', frame: 'border-ambrel-500/40' },
+  success: { icon: CircleCheck, color: 'text-patina-400', frame: 'border-patina-500/40' },
   error: { icon: TriangleAlert, color: 'text-danger', frame: 'border-danger/40' },
-  info: { icon: Info, color: 'text-patina-400', frame: 'border-edge' },
+  info: { icon: Info, color: 'text-muted', frame: 'border-edge' },
   progress: { icon: Download, color: 'text-accent', frame: 'border-ambrel-500/40' },
 }
 

@@ -26,7 +26,7 @@ export function View({ title, subtitle, lead, actions, body = 'scrolls', tab, na
     <section className="flex h-full flex-col">
       <header className={`flex min-h-20 shrink-0 items-center gap-3 px-7 pt-6 pb-4 ${width}`}>
         {lead}
-        <div className="mr-auto min-w-0">
+        <div className="min-w-0 flex-1">
           <h1 className="truncate text-2xl font-semibold tracking-tight text-fg">{title}</h1>
           {subtitle && <p className="text-xs text-muted">{subtitle}</p>}
         </div>

@@ -4,7 +4,6 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { pickModpackFile } from '../../native/files'
 import type { PackwizShare } from '../../native/records'
 import { errorText } from '../../native/transport'
-import { placeAccent } from '../../parts/browse/accents'
 import { Dialog } from '../../ui/Dialog'
 import { PackDropZone } from '../../ui/fileDrop'
 import { SegmentedControl } from '../../ui/SegmentedControl'
@@ -51,7 +50,6 @@ export function AddInstanceDialog(props: AddInstanceDialogProps) {
     if (!installing) take({ type: 'install ended' })
   }, [installing])
 
-  const browsing = (tab === 'modrinth' || tab === 'curseforge') && !share
   return (
     <Dialog
       title={t(importOnly ? 'addInstance.tab.import' : 'addInstance.newInstance')}
@@ -68,9 +66,8 @@ export function AddInstanceDialog(props: AddInstanceDialogProps) {
           </div>
         )
       }
-      width={browsing ? 1060 : 760}
+      width={share || importOnly ? 760 : 1060}
       height={share ? 'min(600px, 100%)' : 'min(860px, 100%)'}
-      style={{ ...(!importOnly && !share && placeAccent(tab)), transition: 'width 0.25s var(--ease-out-soft)' }}
       className="flex flex-col"
       leaving={leaving}
       onClose={onClose}

@@ -3,11 +3,11 @@ import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { ImportCandidate, Instance } from '../../native/records'
 import { call, errorText } from '../../native/transport'
-import { loaders } from '../../parts/version-picker/loaders'
+import { loaderNamed } from '../../parts/version-picker/loaders'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
 import { ChoiceRow } from '../../ui/ChoiceRow'
-import { InstanceIcon } from '../../ui/images'
+import { InstanceIcon } from '../../ui/instancePictures'
 import { Skeleton } from '../../ui/layout'
 import { EmptyState } from '../../ui/states'
 import { Form } from './Form'
@@ -18,7 +18,6 @@ interface Props {
   onError: (text: string) => void
 }
 
-const loaderName = (name: string) => loaders.find(({ label }) => label.toLowerCase() === name)?.label ?? name
 const keyOf = ({ source, key }: ImportCandidate) => `${source}:${key}`
 const sources: Record<string, string> = { prism: 'Prism Launcher', modrinth: 'Modrinth App' }
 
@@ -81,7 +80,7 @@ export function ImportTab({ onCreated, onFailed, onError }: Props) {
                   onChoose={() => setSelected(on ? chosen.filter(other => other !== key) : [...chosen, key])}
                   icon={<InstanceIcon value={one.icon} size={36} />}
                   title={<span className="truncate">{one.name}</span>}
-                  description={[`${loaderName(one.loader)} · ${one.minecraft}`, one.group].filter(Boolean).join(' · ')}
+                  description={[`${loaderNamed(one.loader)} · ${one.minecraft}`, one.group].filter(Boolean).join(' · ')}
                   end={<span className="shrink-0 text-2xs text-muted">{sources[one.source] ?? one.source}</span>}
                 />
               )

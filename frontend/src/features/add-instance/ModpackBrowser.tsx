@@ -4,10 +4,11 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { openExternal, sourceLabel } from '../../native/links'
 import type { FeaturedPack, SearchHit } from '../../native/records'
 import { call } from '../../native/transport'
-import { hitKey } from '../../parts/browse/browse'
+import { hitKey, shortNumber } from '../../parts/browse/browse'
 import { BrowseList } from '../../parts/browse/BrowseList'
 import { ProjectTile } from '../../parts/browse/ProjectCard'
-import { ProjectDetailFrame, ProjectOverview } from '../../parts/browse/ProjectDetailFrame'
+import { ProjectDetailFrame } from '../../parts/browse/ProjectDetailFrame'
+import { ProjectOverview } from '../../parts/browse/ProjectOverview'
 import { useBrowse } from '../../parts/browse/useBrowse'
 import { VersionList } from '../../parts/browse/VersionList'
 import { useNative } from '../../state/useNative'
@@ -91,7 +92,7 @@ function ModpackDetail({ hit, busy, featured, featuredOn, onOpenFeatured, onInst
     <ProjectDetailFrame
       hit={hit}
       onBack={onBack}
-      subtitle={t('modpackBrowser.byAuthor', { author: hit.author, downloads: hit.downloads.toLocaleString() })}
+      subtitle={t('modpackBrowser.byAuthor', { author: hit.author, downloads: shortNumber(hit.downloads) })}
       pageTitle={t('modpackBrowser.openPage')}
       onOpenPage={url ? () => void openExternal(url).catch(() => {}) : undefined}
       error={versions.error}
@@ -131,7 +132,7 @@ function ModpackDetail({ hit, busy, featured, featuredOn, onOpenFeatured, onInst
       ) : (
         <>
           {featured && <FeaturedNote pack={featured} on={featuredOn} onOpen={() => onOpenFeatured(featured.id)} />}
-          <ProjectOverview hit={hit} detail={detail.value} loading={detail.loading} />
+          <ProjectOverview hit={hit} detail={detail.value} latest={latest} loading={detail.loading} />
         </>
       )}
     </ProjectDetailFrame>

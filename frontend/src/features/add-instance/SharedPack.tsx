@@ -56,7 +56,7 @@ export function SharedPack({ share, busy, onInstall, onCancel }: Props) {
           {share.banner && !broken ? (
             <img src={share.banner} alt="" onError={() => setBroken(true)} className="size-full object-cover" />
           ) : (
-            <Landscape seed={share.pack_url} className="size-full text-ambrel-400" />
+            <Landscape seed={share.pack_url} className="size-full" />
           )}
         </div>
         <div className="flex flex-col gap-4 px-6 pb-6">

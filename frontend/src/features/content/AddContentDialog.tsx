@@ -4,7 +4,6 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { sourceLabel } from '../../native/links'
 import type { Instance, SearchHit } from '../../native/records'
 import { call, errorText } from '../../native/transport'
-import { placeAccent } from '../../parts/browse/accents'
 import { hitKey } from '../../parts/browse/browse'
 import { BrowseList } from '../../parts/browse/BrowseList'
 import { ProjectCard } from '../../parts/browse/ProjectCard'
@@ -63,7 +62,6 @@ export function AddContentDialog(props: AddContentProps) {
       width={startProject ? 820 : 1080}
       height="84vh"
       className="relative"
-      style={placeAccent(project?.source ?? source)}
       onClose={onClose}
       tools={
         !project && (

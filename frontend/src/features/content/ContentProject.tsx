@@ -5,7 +5,8 @@ import { openExternal, sourceLabel, sourceUrl } from '../../native/links'
 import type { SearchHit } from '../../native/records'
 import { call, errorText } from '../../native/transport'
 import { hitKey, shortNumber } from '../../parts/browse/browse'
-import { ProjectDetailFrame, ProjectOverview } from '../../parts/browse/ProjectDetailFrame'
+import { ProjectDetailFrame } from '../../parts/browse/ProjectDetailFrame'
+import { ProjectOverview } from '../../parts/browse/ProjectOverview'
 import { VersionList } from '../../parts/browse/VersionList'
 import { pushToast } from '../../state/toasts'
 import { useNative } from '../../state/useNative'
@@ -109,7 +110,7 @@ export function ContentProject(props: Props) {
           showLatestBadge
         />
       ) : (
-        <ProjectOverview hit={hit} detail={detail.value} loading={detail.loading} />
+        <ProjectOverview hit={hit} detail={detail.value} latest={latest} loading={detail.loading} />
       )}
     </ProjectDetailFrame>
   )

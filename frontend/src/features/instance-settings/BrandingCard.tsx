@@ -7,7 +7,8 @@ import { call, errorText } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
 import { IconButton } from '../../ui/Button'
 import { FormField, OptionalTextField } from '../../ui/fields'
-import { CachedImage, glyphs, InstanceBanner, InstanceIcon, isBuiltinIcon } from '../../ui/images'
+import { CachedImage } from '../../ui/images'
+import { glyphs, InstanceBanner, InstanceIcon, isBuiltinIcon } from '../../ui/instancePictures'
 import { SectionCard } from '../../ui/layout'
 import type { CardProps } from './card'
 
@@ -45,7 +46,7 @@ export function BrandingCard(card: CardProps) {
         kind="icon"
         label="instanceSettings.branding.iconUrl"
         hint="instanceSettings.branding.iconUrlHint"
-        preview={<InstanceIcon value={icon} size={32} />}
+        preview={<InstanceIcon value={icon} seed={instance.id} size={32} />}
       />
       <ImageRow
         {...card}

@@ -5,7 +5,7 @@ import { errorText } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
 import { BackButton } from '../../ui/Button'
 import { ConfirmButton } from '../../ui/ConfirmButton'
-import { InstanceIcon } from '../../ui/images'
+import { InstanceIcon } from '../../ui/instancePictures'
 import { SectionCard, TwoColumnLayout, View } from '../../ui/layout'
 import { AccountCard } from './AccountCard'
 import { AutoJoinCard, useJoinTargets } from './AutoJoinCard'
@@ -49,7 +49,7 @@ export function InstanceSettingsView(props: InstanceSettingsViewProps) {
       lead={
         <>
           <BackButton onClick={onBack} title={t('common.back')} />
-          <InstanceIcon value={instance.icon} size={44} />
+          <InstanceIcon value={instance.icon} seed={instance.id} size={44} />
         </>
       }
     >

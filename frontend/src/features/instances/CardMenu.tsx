@@ -2,7 +2,7 @@ import { FileArchive, FolderOpen, FolderPlus, Pencil, Play, Settings, Share2, Sq
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Instance, InstanceFolder } from '../../native/records'
 import { call } from '../../native/transport'
-import { InstanceIcon } from '../../ui/images'
+import { InstanceIcon } from '../../ui/instancePictures'
 import { Menu, MenuDivider, MenuHeading, MenuItem } from '../../ui/Menu'
 import type { Anchor } from '../../ui/popup'
 import type { CardActions } from './InstanceCard'
@@ -35,7 +35,7 @@ export function CardMenu(props: Props) {
   return (
     <Menu anchor={anchor} align={anchor.left === anchor.right ? 'left' : 'right'} onClose={onClose}>
       <header className="flex items-center gap-2.5 px-2 pt-1.5 pb-2">
-        <InstanceIcon value={icon} size={28} />
+        <InstanceIcon value={icon} seed={id} size={28} />
         <span className="truncate font-semibold text-fg">{name}</span>
       </header>
       <MenuItem icon={<Play />} disabled={running} onClick={close(onPlay)}>

@@ -7,7 +7,7 @@ import { call } from '../../native/transport'
 import { loaderLabel } from '../../parts/version-picker/loaders'
 import { IconButton, Spinner, StarButton } from '../../ui/Button'
 import { Chip } from '../../ui/Chip'
-import { InstanceBanner, InstanceIcon } from '../../ui/images'
+import { InstanceBanner, InstanceIcon } from '../../ui/instancePictures'
 import { anchorAt, type Anchor } from '../../ui/popup'
 import { useNear } from '../../ui/useNear'
 import { RenameField, useClickOrDoubleClick } from './names'
@@ -63,7 +63,7 @@ export const InstanceCard = memo(function InstanceCard(props: CardProps) {
       onDragEnd={() => actions.drag(null)}
       onClick={() => props.renaming || actions.select(id)}
       onContextMenu={openMenu}
-      className={`group hover-lift relative flex cursor-pointer rounded-card border border-edge bg-ink-850 aria-[current=true]:border-ambrel-500 aria-[current=true]:ring-1 aria-[current=true]:ring-ambrel-500 ${compact ? 'h-14' : 'h-60'} ${dragged ? 'opacity-0' : ''}`}
+      className={`group hover-lift relative flex cursor-pointer rounded-card border border-edge bg-ink-850 aria-[current=true]:border-ambrel-500 aria-[current=true]:ring-1 aria-[current=true]:ring-ambrel-500 ${compact ? 'h-14' : 'h-53'} ${dragged ? 'opacity-0' : ''}`}
     >
       {near && <Content {...props} />}
     </li>
@@ -89,22 +89,23 @@ function Tile(props: CardProps) {
       )}
       <div className="relative -mt-9 flex items-end pr-4 pl-3">
         <span className="rounded-[15px] bg-ink-850 p-1">
-          <InstanceIcon value={icon} size={56} />
+          <InstanceIcon value={icon} seed={id} size={56} />
         </span>
         <LastPlayed date={instance.last_played} />
       </div>
       <div className="flex min-w-0 flex-1 flex-col px-4 pt-1 pb-3.5">
-        <CardName {...props} className={`text-base leading-5 font-semibold ${tags.length > 0 ? 'block truncate' : 'line-clamp-2 wrap-anywhere'}`} />
-        <Version instance={instance} />
-        {tags.length > 0 && (
-          <span className="mt-2 flex h-[19px] flex-wrap gap-x-1 gap-y-2 overflow-hidden">
-            {tags.slice(0, 4).map(tag => (
-              <Chip key={tag} tabIndex={-1} onClick={() => actions.filterBy(tag)}>
-                {tag}
-              </Chip>
-            ))}
-          </span>
-        )}
+        <CardName {...props} className="block truncate text-base leading-5 font-semibold" />
+        <Version instance={instance}>
+          {tags.length > 0 && (
+            <span className="ml-auto flex h-[19px] min-w-0 flex-wrap justify-end gap-x-1 gap-y-2 overflow-hidden">
+              {tags.slice(0, 3).map(tag => (
+                <Chip key={tag} tabIndex={-1} onClick={() => actions.filterBy(tag)}>
+                  {tag}
+                </Chip>
+              ))}
+            </span>
+          )}
+        </Version>
         <div className="mt-auto flex items-center gap-1.5 pt-3">
           <button
             type="button"
@@ -136,7 +137,7 @@ function Row(props: CardProps) {
   const t = useTranslate()
   return (
     <div className="flex min-w-0 flex-1 items-center gap-2.5 py-2 pr-1.5 pl-2.5">
-      <InstanceIcon value={instance.icon} size={36} />
+      <InstanceIcon value={instance.icon} seed={instance.id} size={36} />
       <div className="min-w-0 flex-1">
         <CardName {...props} className="block truncate font-medium" />
         <Version instance={instance}>{busy && <Spinner className="size-3 shrink-0 text-accent" />}</Version>
@@ -210,7 +211,7 @@ function LastPlayed({ date }: { date: string | null }) {
 function Version({ instance, children }: { instance: Instance; children?: ReactNode }) {
   return (
     <span className="mt-0.5 flex items-center gap-1.5 text-xs text-muted">
-      <span className="truncate rounded-[5px] bg-ambrel-500/13 px-1.5 text-2xs font-medium text-accent">
+      <span className="shrink-0 rounded-[5px] bg-ambrel-500/13 px-1.5 text-2xs font-medium text-accent">
         {loaderLabel(instance.loader)}
       </span>
       <span className="shrink-0">{instance.minecraft_version}</span>

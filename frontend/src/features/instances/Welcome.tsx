@@ -4,6 +4,9 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { Button } from '../../ui/Button'
 import { Landscape } from '../../ui/Landscape'
 
+/** Those of its logo. */
+const launcherColors = { hue: 165, chroma: 0.1, sky: 60 }
+
 interface Props {
   accountName: string | null
   onAdd: () => void
@@ -16,7 +19,7 @@ export function Welcome({ accountName, onAdd, onBrowse, onAddAccount }: Props) {
   const t = useTranslate()
   return (
     <section className="flex h-full flex-col overflow-y-auto [--ground:var(--color-ink-900)]">
-      <Landscape seed="home" columns={170} rows={44} className="min-h-40 w-full flex-1 text-ambrel-400" />
+      <Landscape seed="home" colors={launcherColors} columns={170} rows={44} className="min-h-40 w-full flex-1" />
       <div className="mx-auto flex w-full max-w-2xl shrink-0 flex-col items-center px-7 pt-4 pb-12 text-center">
         <h1 className="text-[30px] leading-9 font-semibold tracking-tight text-fg">{t('instances.welcomeTitle')}</h1>
         <p className="mt-2 max-w-md text-base text-balance text-soft">{t('instances.welcomeBody')}</p>

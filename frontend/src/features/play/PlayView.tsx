@@ -9,8 +9,9 @@ import { pinnedQuickSettings } from '../../parts/quick-settings/registry'
 import { loaderLabel } from '../../parts/version-picker/loaders'
 import { useNative } from '../../state/useNative'
 import { accentStyle } from '../../theme/accent'
-import { CachedImage, InstanceIcon } from '../../ui/images'
-import { Backdrop, Underground } from './Backdrop'
+import { CachedImage } from '../../ui/images'
+import { InstanceIcon } from '../../ui/instancePictures'
+import { Backdrop } from './Backdrop'
 import { ColumnEdge, useColumnWidth } from './columnWidth'
 import { LaunchBlock } from './LaunchBlock'
 import { PackNotice } from './PackNotice'
@@ -34,9 +35,8 @@ export function PlayView(props: PlayViewProps) {
         )}
       </div>
       <div className="relative flex flex-col gap-5 p-7 pt-0" style={{ paddingRight: width + 28 }}>
-        <Underground seed={instance.id} />
         <header className="relative flex items-center gap-4">
-          <InstanceIcon value={instance.icon} size={64} />
+          <InstanceIcon value={instance.icon} seed={instance.id} size={64} />
           <h1 className="line-clamp-2 min-w-0 wrap-anywhere text-3xl font-bold tracking-tight text-fg xl:text-4xl">{instance.name}</h1>
         </header>
         <Facts {...props} />

@@ -4,7 +4,6 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { sourceLabel } from '../../native/links'
 import type { DatapackInfo, SearchHit, WorldInfo } from '../../native/records'
 import { call } from '../../native/transport'
-import { placeAccent } from '../../parts/browse/accents'
 import { hitKey } from '../../parts/browse/browse'
 import { BrowseList } from '../../parts/browse/BrowseList'
 import { ProjectCard } from '../../parts/browse/ProjectCard'
@@ -77,7 +76,6 @@ export function DatapacksDialog({ instanceId, world, onClose }: Props) {
       width={tab === 'browse' ? 1040 : 760}
       height="80vh"
       className="relative"
-      style={tab === 'browse' ? placeAccent(opened?.source ?? source) : {}}
       onClose={onClose}
       tools={
         !opened && (

@@ -56,7 +56,7 @@ export function ProjectIcon({ url, size, fallback: Fallback = Package }: IconPro
 /** The project's large picture. One without gets a landscape, as its instance will. */
 function Picture({ hit }: { hit: SearchHit }) {
   const [broken, setBroken] = useState(false)
-  if (!hit.banner_url || broken) return <Landscape seed={hitKey(hit)} className="size-full text-ambrel-400" />
+  if (!hit.banner_url || broken) return <Landscape seed={hitKey(hit)} className="size-full" />
   return (
     <img src={hit.banner_url} alt="" loading="lazy" decoding="async" onError={() => setBroken(true)} className="size-full object-cover" />
   )

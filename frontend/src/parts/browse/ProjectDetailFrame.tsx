@@ -1,14 +1,11 @@
 import { ExternalLink } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import type { ProjectDetail, SearchHit } from '../../native/records'
+import type { SearchHit } from '../../native/records'
 import { BackButton, IconButton } from '../../ui/Button'
-import { Skeleton } from '../../ui/layout'
 import { useLayer } from '../../ui/layers'
 import { LinkedText } from '../../ui/LinkedText'
-import { MarkdownText } from '../../ui/MarkdownText'
 import { Warning } from '../../ui/Warning'
-import { Gallery } from './Gallery'
 import { ProjectIcon, SourceBadge } from './ProjectCard'
 
 interface Props {
@@ -57,33 +54,6 @@ export function ProjectDetailFrame(props: Props) {
       <div data-scrolls className="min-h-0 grow overflow-y-auto px-5 py-5 [scrollbar-gutter:stable]">
         {children}
       </div>
-    </div>
-  )
-}
-
-/** Pictures and description of a project; what is known before it has been loaded stands in. */
-export function ProjectOverview({ hit, detail, loading }: { hit: SearchHit; detail?: ProjectDetail | undefined; loading: boolean }) {
-  const pictures = detail?.gallery ?? []
-  const first = hit.banner_url ? [{ url: hit.banner_url, title: null }] : []
-  return (
-    <div className="fade-in mx-auto max-w-[860px]">
-      <Gallery pictures={pictures.length > 0 ? pictures : first} />
-      {detail ? (
-        <MarkdownText>{detail.body || detail.description}</MarkdownText>
-      ) : (
-        <>
-          <p className="mb-5 text-base text-soft">{hit.description}</p>
-          {loading && (
-            <div className="flex flex-col gap-3">
-              {[96, 88, 92, 60].map(width => (
-                <div key={width} style={{ width: `${width}%` }}>
-                  <Skeleton />
-                </div>
-              ))}
-            </div>
-          )}
-        </>
-      )}
     </div>
   )
 }

@@ -8,6 +8,8 @@ import { Button, Spinner } from '../../ui/Button'
 import { Badge } from '../../ui/Chip'
 import { Collapsible, Skeleton } from '../../ui/layout'
 import { MarkdownText } from '../../ui/MarkdownText'
+import { loaderNamed } from '../version-picker/loaders'
+import { gameVersionsOf } from './browse'
 
 interface Project {
   /** Empty when no instance is meant. */
@@ -105,11 +107,8 @@ export function VersionList(props: Props) {
   )
 }
 
-/** CurseForge also lists sides and Java versions among those of the game. */
-const isGameVersion = (text: string) => /\d/.test(text) && !text.startsWith('Java ')
-
-const describe = ({ game_versions, loaders }: ContentVersion) =>
-  [game_versions.filter(isGameVersion), loaders].filter(list => list.length > 0).map(list => list.join(', ')).join(' · ')
+const describe = (version: ContentVersion) =>
+  [gameVersionsOf(version), version.loaders.map(loaderNamed)].filter(list => list.length > 0).map(list => list.join(', ')).join(' · ')
 
 interface ChangelogProps extends Project {
   versionId: string

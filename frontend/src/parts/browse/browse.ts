@@ -1,5 +1,5 @@
 import type { TextKey } from '../../i18n/translate'
-import type { SearchFilters, SearchHit } from '../../native/records'
+import type { ContentVersion, SearchFilters, SearchHit } from '../../native/records'
 
 export const pageSize = 20
 
@@ -24,6 +24,10 @@ export function countFilters(filters: SearchFilters) {
   const on = [filters.openSource, filters.allowAnyVersion, filters.allowAnyLoader].filter(Boolean)
   return categories.length + gameVersions.length + loaders.length + set.length + on.length
 }
+
+/** CurseForge also lists sides and Java versions among those of the game. */
+export const gameVersionsOf = ({ game_versions }: ContentVersion) =>
+  game_versions.filter(text => /\d/.test(text) && !text.startsWith('Java '))
 
 /** Names a project among those of all sources. */
 export const hitKey = (hit: Pick<SearchHit, 'source' | 'project_id'>) => `${hit.source}:${hit.project_id}`

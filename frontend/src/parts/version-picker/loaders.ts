@@ -11,6 +11,9 @@ export const loaders: { id: PageLoader; kind: LoaderKind; label: string }[] = [
 
 export const loaderLabel = (kind: LoaderKind) => loaders.find(loader => loader.kind === kind)?.label ?? kind
 
+/** By the name that other programs and services use: that in small letters. */
+export const loaderNamed = (name: string) => loaders.find(({ label }) => label.toLowerCase() === name.toLowerCase())?.label ?? name
+
 /** A loader version as pickers handle it: "stable", "unstable" or an exact version. */
 export const versionText = (version: LoaderVersion) => (version.channel === 'exact' ? version.value : version.channel)
 export const versionFrom = (text: string): LoaderVersion =>

@@ -1,4 +1,4 @@
-#include "Vornick-core/packs/signing_key.h"
+#include "Vornick-core/export/signing_key.h"
 
 #include "Vornick-core/error.h"
 

@@ -1,4 +1,4 @@
-#include "Vornick-core/packs/export_config.h"
+#include "Vornick-core/export/export_config.h"
 
 #include "base/file.h"
 

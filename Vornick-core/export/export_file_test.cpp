@@ -1,4 +1,4 @@
-#include "Vornick-core/export_file.h"
+#include "Vornick-core/export/export_file.h"
 
 #include "base/file.h"
 

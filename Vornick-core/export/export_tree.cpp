@@ -1,0 +1,58 @@
+#include "Vornick-core/export/export_tree.h"
+
+#include <utility>
+
+namespace Vornick_core {
+
+json::Fields ExportTreeMod::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&ExportTreeMod::path>("path"),
+        json::required<&ExportTreeMod::name>("name"),
+        json::required<&ExportTreeMod::filename>("filename"),
+        json::required<&ExportTreeMod::category>("category"),
+        json::required<&ExportTreeMod::side>("side"),
+        json::required<&ExportTreeMod::source>("source"),
+        json::required<&ExportTreeMod::project_id>("project_id"),
+        json::required<&ExportTreeMod::version_id>("version_id"),
+        json::required<&ExportTreeMod::enabled>("enabled"),
+    };
+    return {"ExportTreeMod", fields};
+}
+
+json::Fields ExportTree::json_fields() {
+    static constexpr json::Field fields[] = {json::required<&ExportTree::mods>("mods"),
+                                             json::required<&ExportTree::files>("files")};
+    return {"ExportTree", fields};
+}
+
+bool has_provider(const InstalledMod& mod) { return mod.source == "modrinth" || mod.source == "curseforge"; }
+
+PathSet files_of_content(const std::vector<InstalledMod>& mods) {
+    PathSet out;
+    for (const InstalledMod& mod : mods)
+        if (has_provider(mod)) out.insert({mod.path, mod.path + ".disabled"});
+    return out;
+}
+
+ExportTree export_tree(const Launcher& launcher, const std::string& instance_id) {
+    std::vector<InstalledMod> installed = list_mods(launcher, instance_id);
+    ExportTree tree{.files = file_tree(launcher.paths.instance_game_dir(instance_id), files_of_content(installed))};
+    for (InstalledMod& mod : installed)
+        if (has_provider(mod))
+            tree.mods.push_back({std::move(mod.path), std::move(mod.name), std::move(mod.filename),
+                                 std::move(mod.category), std::move(mod.side), std::move(mod.source),
+                                 std::move(mod.project_id), std::move(mod.version_id), mod.enabled});
+    return tree;
+}
+
+ExportSelection default_selection(const Launcher& launcher, const std::string& instance_id) {
+    ExportTree tree = export_tree(launcher, instance_id);
+    ExportSelection out;
+    for (ExportTreeMod& mod : tree.mods)
+        if (mod.enabled) out.mods.push_back(std::move(mod.path));
+    for (ExportNode& node : tree.files)
+        if (node.default_selected) out.files.push_back(std::move(node.rel_path));
+    return out;
+}
+
+}  // namespace Vornick_core

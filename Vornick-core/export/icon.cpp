@@ -1,0 +1,38 @@
+#include "Vornick-core/export/icon.h"
+
+#include "Vornick-core/export/inside.h"
+#include "Vornick-core/online/image_cache.h"
+#include "base/file.h"
+#include "base/image_type.h"
+
+namespace Vornick_core {
+namespace {
+
+constexpr std::uint64_t most_bytes = 10 << 20;
+
+std::optional<fs::path> icon_file(const Launcher& launcher, const Instance& instance, const std::stop_token& stop) {
+    const std::string& icon = *instance.icon;
+    if (icon.starts_with("http://") || icon.starts_with("https://")) {
+        const fs::path images = launcher.paths.image_cache_dir();
+        if (auto known = image_cache::cached_image(images, icon)) return known;  // of any age: the pack stays the same
+        return image_cache::cache_image(images, icon, stop);
+    }
+    if (!lies_inside(launcher.paths.instance_dir(instance.id), icon)) return std::nullopt;
+    return icon;
+}
+
+}  // namespace
+
+std::optional<std::string> pack_icon(const Launcher& launcher, const Instance& instance, const std::stop_token& stop) {
+    if (!instance.icon || instance.icon->empty() || instance.icon->starts_with("builtin:")) return std::nullopt;
+    const auto file = icon_file(launcher, instance, stop);
+    std::error_code error;
+    if (!file || !fs::is_regular_file(*file, error) || fs::file_size(*file, error) > most_bytes) return std::nullopt;
+    try {
+        std::string bytes = base::read_file(*file);
+        if (!base::image_type(bytes).empty()) return bytes;
+    } catch (const base::FileError&) {}  // a pack without an icon is a pack
+    return std::nullopt;
+}
+
+}  // namespace Vornick_core

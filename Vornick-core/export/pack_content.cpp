@@ -1,0 +1,250 @@
+#include "Vornick-core/export/pack_content.h"
+
+#include "Vornick-core/error.h"
+#include "Vornick-core/export/export_tree.h"
+#include "Vornick-core/export/file_digest.h"
+#include "Vornick-core/export/icon.h"
+#include "Vornick-core/export/inside.h"
+#include "Vornick-core/export/signing_key.h"
+#include "Vornick-core/export/unknown_versions.h"
+#include "base/cancelled.h"
+#include "base/names.h"
+#include "base/text.h"
+#include "packwiz/hash.h"
+#include "packwiz/parallel.h"
+#include "packwiz/sync/content_folder.h"
+
+#include <algorithm>
+#include <charconv>
+#include <utility>
+
+namespace Vornick_core {
+namespace {
+
+using base::DigestKind, packwiz::PackItem, packwiz::ResolvedVersion;
+
+constexpr std::size_t readers = 8;
+
+// A file of the pack, and what its provider says about it.
+struct Candidate {
+    PackItem item;
+    std::string provider = {};  // empty: none that this kind of pack can refer to
+    packwiz::VersionRef version = {};
+    std::optional<ResolvedVersion> resolved = {};
+};
+
+bool can_refer_to(ExportFormat format, const std::string& provider) {
+    if (format == ExportFormat::packwiz) return provider == "modrinth" || provider == "curseforge";
+    return provider == json_names(format)[static_cast<std::size_t>(format)];
+}
+
+// A selection that was saved earlier does not name what came since: updated mods among them.
+PathSet chosen_mods(const ExportSelection& selection, const std::vector<InstalledMod>& installed) {
+    PathSet chosen(selection.mods.begin(), selection.mods.end());
+    const PathSet known(selection.known_mods.begin(), selection.known_mods.end());
+    for (const InstalledMod& mod : installed)
+        if (!known.empty() && has_provider(mod) && !known.contains(mod.path)) chosen.insert(mod.path);
+    return chosen;
+}
+
+std::optional<packwiz::model::ModOption> option_of(const std::string& path, const ExportSelection& selection,
+                                                   const std::vector<std::string>& flavors) {
+    const auto spec = selection.optional.find(path);
+    if (spec != selection.optional.end())
+        return packwiz::model::ModOption{true, spec->second.chosen, spec->second.description};
+    if (flavors.empty()) return std::nullopt;
+    return packwiz::model::ModOption{true, true, ""};
+}
+
+Candidate candidate(InstalledMod mod, const fs::path& game_folder, const PackRequest& request) {
+    Candidate out{
+        {.path = mod.path, .file = game_folder / mod.path, .name = mod.name.empty() ? mod.filename : mod.name}};
+    if (!lies_inside(game_folder, out.item.file))
+        throw ModpackError(mod.path +
+                           " is a link to a file outside the instance. Put the file itself there, or leave " +
+                           "it out of the pack");
+    out.item.size = fs::file_size(out.item.file);
+    if (mod.side == "client" || mod.side == "server") out.item.side = mod.side;
+    const auto& flavors = request.selection.flavor_assignments;
+    if (const auto mine = flavors.find(mod.path); request.unsup && mine != flavors.end())
+        out.item.flavors = mine->second;
+    out.item.option = option_of(mod.path, request.selection, out.item.flavors);
+    if (can_refer_to(request.format, mod.source) && mod.project_id && mod.version_id) {
+        out.provider = std::move(mod.source);
+        out.version = {*std::move(mod.project_id), *std::move(mod.version_id)};
+    }
+    return out;
+}
+
+// Everything that was chosen and is there, by path.
+std::vector<Candidate> candidates(const Launcher& launcher, const PackRequest& request) {
+    const fs::path game_folder = launcher.paths.instance_game_dir(request.instance_id);
+    std::vector<InstalledMod> installed = list_mods(launcher, request.instance_id);
+    const PathSet chosen = chosen_mods(request.selection, installed), left_out = files_of_content(installed);
+    std::map<std::string, Candidate> found;
+    for (InstalledMod& mod : installed) {
+        if (!mod.enabled || !chosen.contains(mod.path)) continue;
+        const std::string path = mod.path;
+        found.emplace(path, candidate(std::move(mod), game_folder, request));
+    }
+    for (FoundFile& file : chosen_files(game_folder, left_out, request.selection.files)) {
+        if (file.file != game_folder / file.path || !base::is_safe_path(file.path))
+            throw ModpackError("other computers cannot have a file called " + file.path +
+                               ". Rename it, or leave it out of the pack");
+        const std::string path = file.path;
+        found.emplace(path, Candidate{{.path = std::move(file.path), .file = std::move(file.file), .size = file.size}});
+    }
+    std::vector<Candidate> out;
+    for (auto& [path, one] : found) out.push_back(std::move(one));
+    return out;
+}
+
+// The first that the provider would have to be asked about: the others were answered before it failed.
+const Candidate& first_unanswered(const Launcher& launcher, const std::vector<Candidate*>& wanted) {
+    std::stop_source offline;
+    offline.request_stop();
+    const auto remembered = launcher.provider(wanted.front()->provider, packwiz::Urgency::waiting, offline.get_token());
+    for (const Candidate* one : wanted) {
+        try {
+            remembered->resolve_version(one->version);
+        } catch (const packwiz::Error&) { return *one; } catch (const base::Cancelled&) {
+            return *one;
+        }
+    }
+    return *wanted.front();
+}
+
+void look_up(const Launcher& launcher, const std::string& provider, std::vector<Candidate>& all,
+             const std::stop_token& stop) {
+    std::vector<Candidate*> wanted;
+    std::vector<packwiz::VersionRef> versions;
+    for (Candidate& one : all) {
+        if (one.provider != provider || is_unknown_version(provider, one.version)) continue;
+        wanted.push_back(&one);
+        versions.push_back(one.version);
+    }
+    if (wanted.empty()) return;
+    std::vector<std::optional<ResolvedVersion>> answers;
+    try {
+        answers = launcher.provider(provider, packwiz::Urgency::waiting, stop)->resolve_versions(versions);
+    } catch (const packwiz::Error& error) {
+        throw PackUnreachable("where " + first_unanswered(launcher, wanted).item.name +
+                              " comes from could not be looked up: " + error.what());
+    }
+    for (std::size_t i = 0; i < wanted.size(); ++i) {
+        if (!answers[i]) remember_unknown_version(provider, versions[i]);
+        wanted[i]->resolved = std::move(answers[i]);
+    }
+}
+
+std::optional<std::int64_t> number(const std::string& text) {
+    std::int64_t out = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), out);
+    return error == std::errc() && end == text.data() + text.size() ? std::optional(out) : std::nullopt;
+}
+
+// Says where the file can be had, if it is exactly the provider's.
+void refer(Candidate& one, ExportFormat format, const std::stop_token& stop) {
+    const ResolvedVersion& version = *one.resolved;
+    const auto is = [&](DigestKind kind, const std::optional<std::string>& digest) {
+        return digest && packwiz::same_digest(*digest, known_digest(kind, one.item.file, stop));
+    };
+    if (one.provider == "modrinth") {
+        if (version.url.empty() || !is(DigestKind::sha512, version.sha512)) return;
+        const std::string sha1 = version.sha1 ? *version.sha1 : known_digest(DigestKind::sha1, one.item.file, stop);
+        one.item.source =
+            packwiz::ModrinthSource{one.version.project_id, one.version.version_id, version.url, sha1, *version.sha512};
+        return;
+    }
+    const auto project = number(one.version.project_id), file = number(one.version.version_id);
+    const bool can_be_had = !version.manual_only || format == ExportFormat::curseforge;
+    if (can_be_had && project && file && is(DigestKind::sha1, version.sha1))
+        one.item.source = packwiz::CurseforgeSource{*version.sha1, *project, *file};
+}
+
+void settle(Candidate& one, const PackRequest& request, const std::stop_token& stop) {
+    base::throw_if_cancelled(stop);
+    if (one.resolved) refer(one, request.format, stop);
+    auto* const embedded = std::get_if<packwiz::Embedded>(&one.item.source);
+    if (!embedded) return;
+    if (!one.item.flavors.empty())
+        throw ModpackError(one.item.name + " cannot belong to a flavor: the pack has to carry its file, since " +
+                           "it cannot be downloaded as it is here. Update it, or always include it");
+    if (request.format == ExportFormat::packwiz)
+        embedded->sha256 = known_digest(DigestKind::sha256, one.item.file, stop);
+}
+
+packwiz::PackMeta packwiz_meta(const ExportMeta& meta) {
+    packwiz::PackMeta out{meta.name, meta.author, meta.version, meta.mc_version, {}, meta.loader_version.value_or("")};
+    switch (parse_loader_kind(meta.loader)) {
+        case LoaderKind::vanilla: break;
+        case LoaderKind::neo_forge: out.loader = packwiz::PackLoader::neoforge; break;
+        case LoaderKind::forge: out.loader = packwiz::PackLoader::forge; break;
+        case LoaderKind::fabric: out.loader = packwiz::PackLoader::fabric; break;
+        case LoaderKind::quilt: out.loader = packwiz::PackLoader::quilt; break;
+    }
+    return out;
+}
+
+}  // namespace
+
+PackContent pack_content(const Launcher& launcher, const PackRequest& request, const std::stop_token& stop) {
+    const Instance instance = launcher.instances.get(request.instance_id);
+    // A pack that is being installed would be half a pack.
+    const base::Turn turn = packwiz::installation_turn(launcher.paths.instance_game_dir(instance.id), stop);
+    return with_io_errors([&] {
+        std::vector<Candidate> all = candidates(launcher, request);
+        for (const char* provider : {"modrinth", "curseforge"}) look_up(launcher, provider, all, stop);
+        packwiz::run_positions(all.size(), readers, [&](std::size_t position) { settle(all[position], request, stop); },
+                               {});
+
+        PackContent out{.meta = complete_meta(launcher, instance, request.meta, stop),
+                        .icon = pack_icon(launcher, instance, stop)};
+        for (Candidate& one : all) out.items.push_back(std::move(one.item));
+        return out;
+    });
+}
+
+std::vector<std::string> embedded_content(const PackContent& content) {
+    std::vector<std::string> out;
+    for (const PackItem& item : content.items)
+        if (const auto known = packwiz::content_at(item.path); known && item.is_embedded())
+            out.push_back(item.name.empty() ? known->name : item.name);
+    return out;
+}
+
+void check_unchanged(const PackContent& content, const std::stop_token& stop) {
+    for (const PackItem& item : content.items) {
+        const auto* const embedded = std::get_if<packwiz::Embedded>(&item.source);
+        if (!embedded || embedded->sha256.empty()) continue;
+        const auto now = with_io_errors([&] { return known_digest(DigestKind::sha256, item.file, stop); });
+        if (now != embedded->sha256)
+            throw ModpackError(item.path + " changed while the pack was made. Close the game and try again");
+    }
+}
+
+std::vector<packwiz::PackFile> packwiz_files(const PackContent& content,
+                                             const std::optional<packwiz::UnsupExport>& unsup) {
+    return packwiz::pack_entries(packwiz_meta(content.meta), content.items, content.icon, unsup);
+}
+
+packwiz::UnsupExport unsup_export(const Paths& paths, const std::string& instance_id, const ExportSelection& selection,
+                                  bool sign, const std::string& sign_format) {
+    const auto unless_blank = [](const std::string& text) {
+        const std::string_view trimmed = base::trim(text);
+        return trimmed.empty() ? std::nullopt : std::optional(std::string(trimmed));
+    };
+    packwiz::UnsupExport out;
+    for (const FlavorGroupSpec& group : selection.flavor_groups) {
+        out.groups.push_back({group.id, group.name, unless_blank(group.description), group.side, {}});
+        for (const FlavorChoiceSpec& choice : group.choices)
+            out.groups.back().choices.push_back({choice.id, choice.name, unless_blank(choice.description)});
+    }
+    if (sign) {
+        out.sign_format = packwiz::unsup::sign_format(sign_format);
+        out.key = signing_key(paths, instance_id);
+    }
+    return out;
+}
+
+}  // namespace Vornick_core
