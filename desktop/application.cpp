@@ -40,7 +40,7 @@ namespace {
 constexpr int failed_start = 101;
 
 bool restarts = false;
-fs::path program;  // as it was found at the start: a newer one may have taken its place since
+fs::path program;
 
 int fail(const std::string& message) {
     std::fprintf(stderr, "%s\n", message.c_str());
@@ -218,6 +218,8 @@ int run(int argc, char** argv) {
     execv(program.c_str(), argv);
     return fail("could not start again");
 }
+
+const fs::path& program_path() { return program; }
 
 void restart() {
     on_main_thread([] {

@@ -4,8 +4,6 @@
 
 namespace desktop {
 
-void open_with_system(const std::filesystem::path& path) {
-    base::Process({{"xdg-open", path.string()}}, base::Process::Output::drop);
-}
+void open_with_system(const std::string& what) { base::Process({{"xdg-open", what}}, base::Process::Output::drop); }
 
 }  // namespace desktop

@@ -1,10 +1,10 @@
 #pragma once
 
-#include <filesystem>
+#include <string>
 
 namespace desktop {
 
-// In the file manager, or the program that the user's system has for it.
-void open_with_system(const std::filesystem::path&);
+// A folder, a file or a web address, in the program that the user's system has for it.
+void open_with_system(const std::string&);
 
 }  // namespace desktop

@@ -5,6 +5,8 @@
 #include "desktop/calls/app.h"
 #include "desktop/events.h"
 
+#include <algorithm>
+
 namespace desktop {
 
 namespace fs = std::filesystem;
@@ -36,10 +38,21 @@ std::optional<std::string> pack_file(std::span<const std::string> arguments, con
     return {};
 }
 
+// The page splits the line into words again, and has quotes for a word with blanks in it, but no escapes.
+std::string as_word(std::string argument) {
+    if (!argument.empty() && argument.find_first_of(" \t\n;'\"") == std::string::npos) return argument;
+    if (argument == ";") return argument;  // between two commands
+    if (argument.find('"') == std::string::npos) return '"' + argument + '"';
+    std::replace(argument.begin(), argument.end(), '\'', '"');  // names are found with either
+    return '\'' + argument + '\'';
+}
+
 std::optional<std::string> command_line(std::span<const std::string> arguments) {
     while (!arguments.empty() && arguments.front().starts_with('-')) arguments = arguments.subspan(1);
     std::string line;
-    for (const std::string& argument : arguments) line += argument + ' ';
+    if (arguments.size() == 1) line = arguments.front();  // a whole line in quotes
+    else
+        for (const std::string& argument : arguments) line += as_word(argument) + ' ';
     const std::string_view trimmed = base::trim(line);
     if (trimmed.empty()) return {};
     return std::string(trimmed);

@@ -10,9 +10,9 @@ http::Request remote_request(std::string url) {
             .stall_limit = std::chrono::seconds(15)};
 }
 
-std::string fetch_document(const std::string& url, const std::stop_token& stop) {
+std::string fetch_document(const std::string& url, const std::stop_token& stop, const char* accept) {
     http::Request request = remote_request(url);
-    request.headers = {{"Accept", "application/json"}};
+    request.headers = {{"Accept", accept}};
     request.total_limit = std::chrono::seconds(15);
     request.max_body = 1 << 20;
     try {

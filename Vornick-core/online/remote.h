@@ -12,8 +12,8 @@ namespace Vornick_core {
 // A request to one of the small services: news, player counts, log pastes. Some of them turn away what is no browser.
 http::Request remote_request(std::string url);
 
-// The JSON document at an address that a pack gives. Throws RemoteError.
-std::string fetch_document(const std::string& url, const std::stop_token&);
+// A small document, JSON unless `accept` asks for something else. Throws RemoteError.
+std::string fetch_document(const std::string& url, const std::stop_token&, const char* accept = "application/json");
 
 template <class T>
 T fetch_record(const std::string& url, const std::stop_token& stop) {

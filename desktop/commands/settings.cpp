@@ -24,9 +24,6 @@ std::optional<std::string> default_download_dir(AppState&, const call::DefaultDo
     return Vornick_core::default_download_dir();
 }
 
-// The page shows a text from here in place of offering an update; nothing stands against one.
-std::optional<std::string> update_block_reason(AppState&, const call::UpdateBlockReason&) { return std::nullopt; }
-
 std::uint64_t cache_size(AppState& state, const call::CacheSize&) { return state.launcher.cache_size(); }
 
 std::uint64_t clear_cache(AppState& state, const call::ClearCache&) { return state.launcher.clear_cache(); }
@@ -34,8 +31,7 @@ std::uint64_t clear_cache(AppState& state, const call::ClearCache&) { return sta
 }  // namespace
 
 Commands settings_commands() {
-    return {get_settings,        save_settings, default_settings, default_download_dir,
-            update_block_reason, cache_size,    clear_cache};
+    return {get_settings, save_settings, default_settings, default_download_dir, cache_size, clear_cache};
 }
 
 }  // namespace desktop
