@@ -28,7 +28,7 @@ LauncherSettings Launcher::settings() const {
 LauncherSettings Launcher::settings_for_page() {
     LauncherSettings out = settings();
     out.github_token.reset();
-    out.forge_tokens.clear();
+    out.git_host_tokens.clear();
     const auto key = out.curseforge_api_key ? out.curseforge_api_key->text_at_hand() : std::nullopt;
     page_lacks_key_ = out.curseforge_api_key && !key;
     out.curseforge_api_key = key ? std::optional(Secret{*key}) : std::nullopt;
@@ -55,7 +55,7 @@ void Launcher::save_settings(LauncherSettings from_page) {
     const std::lock_guard lock(settings_lock_);
     const LauncherSettings stored = settings_to_change();
     from_page.github_token = stored.github_token;
-    from_page.forge_tokens = stored.forge_tokens;
+    from_page.git_host_tokens = stored.git_host_tokens;
     if (!from_page.curseforge_api_key && page_lacks_key_) from_page.curseforge_api_key = stored.curseforge_api_key;
     else page_lacks_key_ = false;
     write_settings(std::move(from_page));
@@ -64,21 +64,21 @@ void Launcher::save_settings(LauncherSettings from_page) {
 void Launcher::write_settings(LauncherSettings settings) const {
     if (settings.curseforge_api_key) settings.curseforge_api_key->protect();
     if (settings.github_token) settings.github_token->protect();
-    for (auto& [host, token] : settings.forge_tokens) token.protect();
+    for (auto& [host, token] : settings.git_host_tokens) token.protect();
     with_io_errors([&] {
         base::create_folders(paths.root());
         base::replace_file(paths.settings_file(), json::to_text(settings, true), 0600);
     });
 }
 
-std::optional<std::string> Launcher::session_forge_token(Provider host) const {
+std::optional<std::string> Launcher::session_git_token(GitHost host) const {
     const std::lock_guard lock(tokens_lock_);
     const auto found = session_tokens_.find(host);
     if (found == session_tokens_.end()) return std::nullopt;
     return found->second;
 }
 
-void Launcher::set_session_forge_token(Provider host, std::optional<std::string> token) {
+void Launcher::set_session_git_token(GitHost host, std::optional<std::string> token) {
     const std::lock_guard lock(tokens_lock_);
     if (token) session_tokens_[host] = *std::move(token);
     else session_tokens_.erase(host);

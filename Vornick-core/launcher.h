@@ -40,8 +40,8 @@ public:
     void save_settings(LauncherSettings from_page);
 
     // A token given for this run only.
-    std::optional<std::string> session_forge_token(Provider) const;
-    void set_session_forge_token(Provider, std::optional<std::string> token);
+    std::optional<std::string> session_git_token(GitHost) const;
+    void set_session_git_token(GitHost, std::optional<std::string> token);
 
     std::string cf_key() const;                 // for CurseForge: the user's own key, else the deployment's
     packwiz::Installer pack_installer() const;  // as the settings have it
@@ -61,7 +61,7 @@ private:
     std::mutex settings_lock_;
     std::atomic<bool> page_lacks_key_ = false;
     mutable std::mutex tokens_lock_;
-    std::map<Provider, std::string> session_tokens_;
+    std::map<GitHost, std::string> session_tokens_;
 };
 
 }  // namespace Vornick_core

@@ -142,7 +142,7 @@ TEST_CASE("credentials are protected in the file, and tokens never leave for the
     const LauncherSettings stored = core.launcher.settings();
     CHECK(stored.theme == "other");
     CHECK(stored.github_token->text() == "old token");
-    CHECK(stored.forge_tokens.at("gitlab").text() == "lab token");
+    CHECK(stored.git_host_tokens.at("gitlab").text() == "lab token");
     CHECK(core.launcher.cf_key() == " my key ");
 
     page.curseforge_api_key.reset();
@@ -178,11 +178,11 @@ TEST_CASE("without a key of the user's own the deployment's serves") {
 
 TEST_CASE("a token for this run reaches every thread but no file") {
     Core core;
-    core.launcher.set_session_forge_token(Provider::gitlab, "t");
-    CHECK(core.launcher.session_forge_token(Provider::gitlab) == "t");
-    CHECK_FALSE(core.launcher.session_forge_token(Provider::github));
-    core.launcher.set_session_forge_token(Provider::gitlab, std::nullopt);
-    CHECK_FALSE(core.launcher.session_forge_token(Provider::gitlab));
+    core.launcher.set_session_git_token(GitHost::gitlab, "t");
+    CHECK(core.launcher.session_git_token(GitHost::gitlab) == "t");
+    CHECK_FALSE(core.launcher.session_git_token(GitHost::github));
+    core.launcher.set_session_git_token(GitHost::gitlab, std::nullopt);
+    CHECK_FALSE(core.launcher.session_git_token(GitHost::gitlab));
 }
 
 TEST_CASE("the caches are measured and cleared") {

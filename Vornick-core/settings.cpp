@@ -51,7 +51,7 @@ json::Fields LauncherSettings::json_fields() {
         json::optional<&LauncherSettings::dev_mode>("dev_mode"),
         json::optional<&LauncherSettings::curseforge_api_key>("curseforge_api_key"),
         json::optional<&LauncherSettings::github_token>("github_token"),
-        json::optional<&LauncherSettings::forge_tokens>("forge_tokens"),
+        json::optional<&LauncherSettings::git_host_tokens>("forge_tokens"),
         json::optional<&LauncherSettings::selected_instance>("selected_instance"),
         json::optional<&LauncherSettings::pre_launch_command>("pre_launch_command"),
         json::optional<&LauncherSettings::post_exit_command>("post_exit_command"),

@@ -51,8 +51,8 @@ struct LauncherSettings {
     std::optional<std::string> pack_url;
     bool dev_mode = false;
     std::optional<Secret> curseforge_api_key;
-    std::optional<Secret> github_token;          // an older place for the GitHub entry of forge_tokens
-    std::map<std::string, Secret> forge_tokens;  // by Git host
+    std::optional<Secret> github_token;             // an older place for the GitHub entry of git_host_tokens
+    std::map<std::string, Secret> git_host_tokens;  // by Git host
     std::optional<std::string> selected_instance;
     std::optional<std::string> pre_launch_command, post_exit_command;
     std::string launch_behavior = "keep";  // or "hide" or "quit": the window when a game starts

@@ -4,7 +4,7 @@
 
 namespace Vornick_core {
 
-std::span<const std::string_view> json_names(Provider) {
+std::span<const std::string_view> json_names(GitHost) {
     static constexpr std::string_view names[] = {"github", "gitlab"};
     return names;
 }
@@ -47,7 +47,7 @@ json::Fields PackShare::json_fields() {
         json::optional<&PackShare::published_index_hash>("published_index_hash"),
         json::optional<&PackShare::published_signature>("published_signature"),
         json::optional<&PackShare::incomplete>("incomplete"),
-        json::optional<&PackShare::provider>("provider"),
+        json::optional<&PackShare::host>("provider"),
         json::optional<&PackShare::params>("params"),
         json::optional<&PackShare::published_params>("published_params"),
     };

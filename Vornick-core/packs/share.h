@@ -14,9 +14,9 @@
 namespace Vornick_core {
 
 // A Git host.
-enum class Provider { github, gitlab };
+enum class GitHost { github, gitlab };
 
-std::span<const std::string_view> json_names(Provider);
+std::span<const std::string_view> json_names(GitHost);
 
 struct SharedNews {
     std::string title, body;
@@ -51,7 +51,7 @@ struct PackShare {
     std::optional<std::string> published_version, published_index_hash, published_signature;
 
     bool incomplete = false;  // the first push has not succeeded yet
-    Provider provider = Provider::github;
+    GitHost host = GitHost::github;
     SharePackParams params;            // as the user has set them now
     SharePackParams published_params;  // as last published
 

@@ -67,7 +67,7 @@ TEST_CASE_FIXTURE(TestPage, "the page hears which instance cannot be read") {
 }
 
 TEST_CASE_FIXTURE(TestPage, "settings travel without tokens and lose none") {
-    state.launcher.change_settings([](Vornick_core::LauncherSettings& s) { s.forge_tokens["github"] = {"secret"}; });
+    state.launcher.change_settings([](Vornick_core::LauncherSettings& s) { s.git_host_tokens["github"] = {"secret"}; });
     CHECK(call("set_active_instance", R"({"instanceId":"a"})") == "null");
     const std::string settings = call("get_settings");
     CHECK(settings.find(R"("forge_tokens":{},"selected_instance":"a")") != std::string::npos);
@@ -76,5 +76,5 @@ TEST_CASE_FIXTURE(TestPage, "settings travel without tokens and lose none") {
     CHECK(call("save_settings", R"({"settings":{"default_resolution":[70000,1]}})").find("default_resolution[0]: ") !=
           std::string::npos);
     CHECK(state.launcher.settings().locale == "de");
-    CHECK(state.launcher.settings().forge_tokens.at("github").text() == "secret");
+    CHECK(state.launcher.settings().git_host_tokens.at("github").text() == "secret");
 }
