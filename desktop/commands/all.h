@@ -14,7 +14,7 @@ Commands import_commands();
 Commands instance_commands();
 Commands modpack_commands();
 Commands settings_commands();
-Commands sharing_commands();
+Commands export_commands();
 Commands java_commands();
 Commands pack_install_commands();
 Commands provider_commands();

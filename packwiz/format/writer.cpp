@@ -130,16 +130,12 @@ void write_zip(const std::vector<PackFile>& files, base::ZipWriter::Sink sink, c
             base::throw_if_cancelled(stop);
             if (const auto* bytes = std::get_if<std::string>(&file.content)) writer.add(file.path, *bytes);
             else writer.add_file(file.path, std::get<std::filesystem::path>(file.content), stop);
-        } catch (const base::ArchiveError& error) {
-            throw Error("zip entry " + file.path + ": " + error.what());
-        } catch (const base::FileError& error) { throw IoError(error); }
+        } catch (const base::ArchiveError& error) { throw Error("zip entry " + file.path + ": " + error.what()); }
         if (on_written) on_written(file.size);
     }
     try {
         writer.finish();
-    } catch (const base::ArchiveError& error) {
-        throw Error(std::string("zip finish: ") + error.what());
-    } catch (const base::FileError& error) { throw IoError(error); }
+    } catch (const base::ArchiveError& error) { throw Error(std::string("zip finish: ") + error.what()); }
 }
 
 }  // namespace packwiz

@@ -67,6 +67,7 @@ export interface FlavorGroupSpec {
 export interface ExportSelection {
   mods: string[]
   files: string[]
+  /** All that the tree offered. With it, a saved configuration also exports mods that were added or updated since. */
   known_mods: string[]
   optional: Record<string, OptionalSpec>
   flavor_groups: FlavorGroupSpec[]
@@ -92,6 +93,12 @@ export interface ExportConfig {
   unsup: boolean
   sign: boolean
   sign_format: string
+}
+/** Only the writing is counted: `total_bytes` is 0 until that begins. */
+export interface ExportProgress {
+  instance_id: string
+  done_bytes: number
+  total_bytes: number
 }
 export interface ExportTreeMod {
   path: string
