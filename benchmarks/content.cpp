@@ -1,8 +1,8 @@
 // An instance's content: the list of 1,000 files, and 500 mods of Modrinth and CurseForge that get their names, icons
 // and versions as the page asks for them, from services that take 100 ms to answer and have their limits.
+#include "Vornick-core/content/content_info.h"
 #include "Vornick-core/content/install.h"
 #include "Vornick-core/content/installed.h"
-#include "Vornick-core/online/content_info.h"
 #include "Vornick-core/record_file.h"
 #include "base/services.h"
 #include "packwiz/sync/manifest.h"

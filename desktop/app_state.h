@@ -2,8 +2,8 @@
 #pragma once
 
 #include "Vornick-core/accounts/sign_in.h"
+#include "Vornick-core/content/content_info.h"
 #include "Vornick-core/launcher.h"
-#include "Vornick-core/online/content_info.h"
 #include "base/threads.h"
 #include "desktop/background.h"
 #include "desktop/discord.h"

@@ -1,7 +1,7 @@
 #include "desktop/application.h"
 
 #include "Vornick-core/error.h"
-#include "Vornick-core/online/featured.h"
+#include "Vornick-core/packs/featured.h"
 #include "Vornick-core/packs/packwiz/instance.h"
 #include "base/folders.h"
 #include "base/services.h"

@@ -1,7 +1,7 @@
 #include "Vornick-core/export/export_meta.h"
 
 #include "Vornick-core/error.h"
-#include "Vornick-core/online/versions.h"
+#include "Vornick-core/launch/versions.h"
 #include "base/text.h"
 #include "tillvane/fabric/meta.h"
 #include "tillvane/forge/versions.h"

@@ -1,7 +1,7 @@
 #include "Vornick-core/export/icon.h"
 
 #include "Vornick-core/export/inside.h"
-#include "Vornick-core/online/image_cache.h"
+#include "Vornick-core/packs/image_cache.h"
 #include "base/file.h"
 #include "base/image_type.h"
 

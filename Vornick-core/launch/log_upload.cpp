@@ -1,7 +1,7 @@
 #include "Vornick-core/launch/log_upload.h"
 
 #include "Vornick-core/error.h"
-#include "Vornick-core/online/remote.h"
+#include "Vornick-core/remote.h"
 #include "base/http.h"
 #include "base/services.h"
 #include "base/text.h"

@@ -1,7 +1,7 @@
 #include "Vornick-core/servers/ping.h"
 
 #include "Vornick-core/error.h"
-#include "Vornick-core/online/news.h"
+#include "Vornick-core/packs/news.h"
 #include "Vornick-core/servers/motd.h"
 #include "Vornick-core/servers/player_count.h"
 #include "base/file.h"

@@ -1,6 +1,6 @@
 #include "Vornick-core/servers/play_report.h"
 
-#include "Vornick-core/online/featured.h"
+#include "Vornick-core/packs/featured.h"
 #include "base/cancelled.h"
 #include "base/http.h"
 #include "base/json.h"

@@ -1,7 +1,7 @@
 #include "Vornick-core/servers/player_count.h"
 
 #include "Vornick-core/error.h"
-#include "Vornick-core/online/remote.h"
+#include "Vornick-core/remote.h"
 #include "Vornick-core/servers/ping.h"
 #include "base/text.h"
 

@@ -2,7 +2,7 @@
 
 #include "Vornick-core/error.h"
 #include "Vornick-core/nbt.h"
-#include "Vornick-core/online/featured.h"
+#include "Vornick-core/packs/featured.h"
 #include "Vornick-core/worlds/stars.h"
 #include "base/text.h"
 #include "base/threads.h"

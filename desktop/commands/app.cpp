@@ -1,6 +1,6 @@
 #include "desktop/calls/app.h"
-#include "Vornick-core/online/news.h"
-#include "Vornick-core/online/release.h"
+#include "Vornick-core/packs/news.h"
+#include "Vornick-core/release.h"
 #include "desktop/app_state.h"
 #include "desktop/application.h"
 #include "desktop/commands/all.h"

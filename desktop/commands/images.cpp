@@ -1,4 +1,4 @@
-#include "Vornick-core/online/image_cache.h"
+#include "Vornick-core/packs/image_cache.h"
 #include "base/text.h"
 #include "desktop/app_state.h"
 #include "desktop/calls/app.h"

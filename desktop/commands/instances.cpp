@@ -1,8 +1,8 @@
 #include "desktop/calls/instances.h"
 #include "Vornick-core/error.h"
-#include "Vornick-core/online/featured.h"
-#include "Vornick-core/online/versions.h"
-#include "Vornick-core/packs/modpack.h"
+#include "Vornick-core/launch/versions.h"
+#include "Vornick-core/packs/featured.h"
+#include "Vornick-core/packs/uninstall.h"
 #include "desktop/app_state.h"
 #include "desktop/calls/modpacks.h"
 #include "desktop/commands/all.h"
@@ -48,14 +48,8 @@ void delete_instance(AppState& state, const call::DeleteInstance& args) {
 }
 
 void uninstall_game(AppState& state, const call::UninstallGame& args) {
-    packwiz::Manifest installed;
-    try {
-        installed = Vornick_core::installed_pack(state.launcher, args.instance_id);
-    } catch (const Vornick_core::CoreError&) {}  // it goes with the game
-    state.launcher.instances.uninstall_game(args.instance_id, in_use(state));
-    try {
-        remove_loader(state, installed);
-    } catch (const Vornick_core::CoreError&) {}  // a loader that stays does no harm
+    Vornick_core::uninstall_game(state.launcher, args.instance_id, in_use(state),
+                                 [&](const packwiz::Manifest& installed) { remove_loader(state, installed); });
 }
 
 std::string import_instance_branding(AppState& state, const call::ImportInstanceBranding& args) {

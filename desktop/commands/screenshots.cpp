@@ -1,4 +1,5 @@
-#include "desktop/screenshots.h"
+#include "Vornick-core/screenshots/screenshots.h"
+#include "Vornick-core/screenshots/thumbnail.h"
 #include "desktop/app_state.h"
 #include "desktop/calls/worlds.h"
 #include "desktop/commands/all.h"
@@ -7,16 +8,16 @@ namespace desktop {
 
 namespace {
 
-std::vector<Screenshot> list_screenshots(AppState& state, const call::ListScreenshots&) {
-    return desktop::list_screenshots(state.launcher);
+std::vector<Vornick_core::Screenshot> list_screenshots(AppState& state, const call::ListScreenshots&) {
+    return Vornick_core::list_screenshots(state.launcher);
 }
 
 std::string screenshot_thumb(AppState& state, const call::ScreenshotThumb& args) {
-    return thumbnail(state.launcher.paths.root() / "thumbnails", args.path, args.large);
+    return Vornick_core::thumbnail(state.launcher.paths.root() / "thumbnails", args.path, args.large);
 }
 
 void delete_screenshot(AppState& state, const call::DeleteScreenshot& args) {
-    desktop::delete_screenshot(state.launcher.paths, args.instance_id, args.name);
+    Vornick_core::delete_screenshot(state.launcher.paths, args.instance_id, args.name);
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-#include "Vornick-core/online/versions.h"
+#include "Vornick-core/launch/versions.h"
 #include "desktop/app_state.h"
 #include "desktop/calls/app.h"
 #include "desktop/commands/all.h"

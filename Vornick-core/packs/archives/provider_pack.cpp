@@ -2,8 +2,8 @@
 
 #include "Vornick-core/content/places.h"
 #include "Vornick-core/error.h"
-#include "Vornick-core/online/image_cache.h"
 #include "Vornick-core/packs/archives/archive.h"
+#include "Vornick-core/packs/image_cache.h"
 #include "Vornick-core/packs/modpack.h"
 #include "base/text.h"
 #include "packwiz/providers/fetch.h"

@@ -1,4 +1,4 @@
-#include "Vornick-core/online/image_cache.h"
+#include "Vornick-core/packs/image_cache.h"
 
 #include "base/digest.h"
 #include "base/file.h"

@@ -1,18 +1,18 @@
-#include "desktop/screenshots.h"
+#include "Vornick-core/screenshots/thumbnail.h"
 
 #include "base/file.h"
 
 #include <bit>
 #include <stdexcept>
+#include <utility>
 
 #include <fmt/format.h>
 #include <gdk-pixbuf/gdk-pixbuf.h>
 
-namespace desktop {
+namespace Vornick_core {
+namespace {
 
 namespace fs = std::filesystem;
-
-namespace {
 
 std::string little_endian(std::uint64_t number) {
     std::string bytes;
@@ -92,4 +92,4 @@ std::uint64_t name_hash(std::string_view bytes) {
     return v0 ^ v1 ^ v2 ^ v3;
 }
 
-}  // namespace desktop
+}  // namespace Vornick_core

@@ -1,4 +1,4 @@
-#include "Vornick-core/online/content_info.h"
+#include "Vornick-core/content/content_info.h"
 
 #include "Vornick-core/content/content_ids.h"
 #include "Vornick-core/record_file.h"

@@ -1,4 +1,4 @@
-#include "Vornick-core/online/remote.h"
+#include "Vornick-core/remote.h"
 
 namespace Vornick_core {
 

@@ -1,16 +1,21 @@
-#include "desktop/screenshots.h"
+#include "Vornick-core/screenshots/screenshots.h"
 
-#include "desktop/test_page.h"
+#include "Vornick-core/error.h"
+#include "Vornick-core/screenshots/thumbnail.h"
+#include "Vornick-core/worlds/stars.h"
+#include "base/file.h"
 
 #include <doctest/doctest.h>
 #include <gdk-pixbuf/gdk-pixbuf.h>
 
-using namespace desktop;
+using namespace Vornick_core;
 using namespace std::literals;
 
 namespace {
 
-struct Pictures : TestPage {
+struct Pictures {
+    const base::PrivateFolder folder{fs::temp_directory_path()};
+    Launcher launcher{folder.path()};
     const std::filesystem::path cache = folder.path() / "thumbnails";
 
     std::filesystem::path write(const std::string& instance, const std::string& name, int width = 4, int height = 2) {
@@ -31,23 +36,22 @@ struct Pictures : TestPage {
 }  // namespace
 
 TEST_CASE_FIXTURE(Pictures, "screenshots of all instances: starred ones first, then the newest") {
-    for (const char* id : {"a", "b"}) state.launcher.instances.create({.id = id, .name = id});
+    for (const char* id : {"a", "b"}) launcher.instances.create({.id = id, .name = id});
     const auto now = std::filesystem::file_time_type::clock::now();
     std::filesystem::last_write_time(write("a", "old.PNG"), now - 2h);
     std::filesystem::last_write_time(write("b", "older.png"), now - 3h);
     write("b", "new.jpeg");
     write("a", "no picture.bmp");
     write("a", "folder.png/inside.png");
-    CHECK(call("toggle_star", R"({"instanceId":"b","kind":"screenshots","key":"older.png"})") == "true");
+    CHECK(stars::toggle(launcher.paths, "b", "screenshots", "older.png"));
     std::string names;
-    for (const Screenshot& one : list_screenshots(state.launcher)) names += one.instance + "/" + one.name + "|";
+    for (const Screenshot& one : list_screenshots(launcher)) names += one.instance + "/" + one.name + "|";
     CHECK(names == "b/older.png|b/new.jpeg|a/old.PNG|");
 
-    CHECK(call("delete_screenshot", R"({"instanceId":"b","name":"new.jpeg"})") == "null");
-    CHECK(call("delete_screenshot", R"({"instanceId":"b","name":"new.jpeg"})") == "error: No such file or directory");
+    delete_screenshot(launcher.paths, "b", "new.jpeg");
+    CHECK_THROWS_WITH(delete_screenshot(launcher.paths, "b", "new.jpeg"), "No such file or directory");
     for (const char* name : {"..", "../x.png", "a..b.png", "."})
-        CHECK(call("delete_screenshot", R"({"instanceId":"b","name":")"s + name + "\"}") ==
-              "error: invalid screenshot name");
+        CHECK_THROWS_WITH(delete_screenshot(launcher.paths, "b", name), "invalid screenshot name");
 }
 
 TEST_CASE_FIXTURE(Pictures, "small copies are made once for each state of a picture") {

@@ -1,4 +1,4 @@
-#include "Vornick-core/online/versions.h"
+#include "Vornick-core/launch/versions.h"
 
 #include "Vornick-core/error.h"
 #include "base/cancelled.h"

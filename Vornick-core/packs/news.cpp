@@ -1,6 +1,6 @@
-#include "Vornick-core/online/news.h"
+#include "Vornick-core/packs/news.h"
 
-#include "Vornick-core/online/remote.h"
+#include "Vornick-core/remote.h"
 #include "base/text.h"
 
 namespace Vornick_core::remote {

@@ -1,4 +1,4 @@
-#include "Vornick-core/online/featured.h"
+#include "Vornick-core/packs/featured.h"
 
 #include "Vornick-core/error.h"
 #include "base/services.h"

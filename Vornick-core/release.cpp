@@ -1,6 +1,6 @@
-#include "Vornick-core/online/release.h"
+#include "Vornick-core/release.h"
 
-#include "Vornick-core/online/remote.h"
+#include "Vornick-core/remote.h"
 #include "base/services.h"
 #include "base/text.h"
 

@@ -1,4 +1,4 @@
-#include "desktop/screenshots.h"
+#include "Vornick-core/screenshots/screenshots.h"
 
 #include "Vornick-core/worlds/file_time.h"
 #include "Vornick-core/worlds/stars.h"
@@ -8,11 +8,7 @@
 #include <algorithm>
 #include <array>
 
-namespace desktop {
-
-namespace fs = std::filesystem;
-using namespace Vornick_core;
-
+namespace Vornick_core {
 namespace {
 
 fs::path screenshots_dir(const Paths& paths, const std::string& instance_id) {
@@ -70,4 +66,4 @@ void delete_screenshot(const Paths& paths, const std::string& instance_id, const
     if (error) throw std::runtime_error(error.message());
 }
 
-}  // namespace desktop
+}  // namespace Vornick_core

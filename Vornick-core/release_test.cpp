@@ -1,4 +1,4 @@
-#include "Vornick-core/online/release.h"
+#include "Vornick-core/release.h"
 
 #include "Vornick-core/error.h"
 #include "base/services.h"
