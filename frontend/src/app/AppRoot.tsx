@@ -43,7 +43,6 @@ export function AppRoot() {
         <div ref={putBelowDialogs} className="flex min-h-0 flex-1">
           <Navigation />
           <main className="mr-2 mb-2 flex min-w-0 flex-1 flex-col overflow-hidden rounded-2xl border border-edge bg-ink-900">
-            <ErrorBanner />
             <CurrentView />
           </main>
         </div>
@@ -93,6 +92,7 @@ function CurrentView() {
   const { component: View } = viewTable.find(row => row.id === view)!
   return (
     <Suspense key={view}>
+      <ErrorBanner place={view} />
       <div className="view-anim min-h-0 flex-1">{loaded && <View />}</div>
     </Suspense>
   )

@@ -1,7 +1,7 @@
 import { CircleCheck, Download, Info, TriangleAlert, X } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useTranslate } from '../i18n/TranslationScope'
-import { dismissToast, useToasts, type Toast, type ToastKind } from '../state/toasts'
+import { dismissToast, fades, useToasts, type Toast, type ToastKind } from '../state/toasts'
 import { IconButton } from '../ui/Button'
 import { ProgressBar } from '../ui/ProgressBar'
 
@@ -32,13 +32,13 @@ function ToastCard({ toast }: { toast: Toast }) {
   const stopTimer = () => clearTimeout(timer.current)
   const startTimer = (delay: number) => {
     stopTimer()
-    if (!sticky) timer.current = window.setTimeout(dismissToast, delay, id)
+    if (fades(kind)) timer.current = window.setTimeout(dismissToast, delay, id)
   }
   useEffect(() => {
-    if (sticky) return
+    if (!fades(kind)) return
     timer.current = window.setTimeout(dismissToast, 4500, id)
     return () => clearTimeout(timer.current)
-  }, [sticky, id])
+  }, [kind, id])
 
   return (
     <div
@@ -64,7 +64,7 @@ function ToastCard({ toast }: { toast: Toast }) {
         title={t('common.close')}
         size="sm"
         onClick={() => dismissToast(id)}
-        className="-mt-1.5 -mr-1.5 opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
+        className={`-mt-1.5 -mr-1.5 ${kind === 'error' ? '' : 'opacity-0 group-hover:opacity-100 focus-visible:opacity-100'}`}
       />
     </div>
   )

@@ -49,10 +49,17 @@ async function addOfflineInstead(name: string) {
   return added
 }
 
-export const openLog = (instanceId: string, live: boolean) =>
-  openDialog('log', <LogDialog instanceId={instanceId} live={live} />)
+interface LogProps {
+  instanceId: string
+  live: boolean
+  /** That of a game which has just crashed. */
+  exitCode?: number | undefined
+}
 
-function LogDialog({ instanceId, live }: { instanceId: string; live: boolean }) {
+export const openLog = (instanceId: string, live: boolean, exitCode?: number) =>
+  openDialog('log', <LogDialog {...{ instanceId, live, exitCode }} />)
+
+function LogDialog({ instanceId, live, exitCode }: LogProps) {
   const [uploading, setUploading] = useState(false)
   const upload = async () => {
     setUploading(true)
@@ -66,7 +73,7 @@ function LogDialog({ instanceId, live }: { instanceId: string; live: boolean }) 
     setUploading(false)
   }
   const instanceName = useInstances(() => findInstance(instanceId)?.name ?? '')
-  return <LogViewer {...{ instanceId, instanceName, live, uploading }} onUpload={upload} onClose={() => closeDialog('log')} />
+  return <LogViewer {...{ instanceId, instanceName, live, exitCode, uploading }} onUpload={upload} onClose={() => closeDialog('log')} />
 }
 
 export const openAccounts = () => openDialog('accounts', <Accounts />)

@@ -76,14 +76,16 @@ test('a launch from the click to the end', async () => {
 })
 
 test.each([
-  { end: 'a crash', started: true, info: { code: 1 }, log: true, toast: 'A ended with an error (exit code 1).' },
+  { end: 'a crash', started: true, info: { code: 1 }, log: true },
+  { end: 'a crash without the log', quiet: true, started: true, info: { code: 1 }, log: false, toast: 'A ended with an error (exit code 1).' },
   { end: 'a crash with a reason', started: true, info: { code: null, error: 'lost' }, log: true, error: 'lost' },
   { end: 'an ordinary end', started: true, info: { code: 0 }, log: false },
   { end: 'a stop by the user', started: true, stopped: true, info: { code: 1 }, log: false },
   { end: 'a launch that failed', started: false, info: { code: null, error: 'no Java' }, log: false, error: 'no Java' },
   { end: 'a cancelled launch', started: false, info: { code: null, cancelled: true }, log: false },
   { end: 'a crash of another instance', id: 'b', started: true, info: { code: 1, error: 'lost' }, log: true, toast: 'B: lost' },
-])('$end: does the log open, and what does the page say', ({ id = 'a', started, stopped, info, log, error, toast }) => {
+])('$end: does the log open, and what does the page say', ({ id = 'a', quiet, started, stopped, info, log, error, toast }) => {
+  if (quiet) useSettings.setState({ settings: { ...settings, console_on_crash: false } })
   if (started) native.emit('launch://started', id)
   if (stopped) stopGame(id)
   exit({ instance_id: id, ...info })
@@ -161,7 +163,7 @@ test.each([
 
 test.each([
   { failed: [], toast: 'Modpack is up to date' },
-  { failed: ['mods/a.jar', 'mods/b.jar'], toast: 'A: 2 files could not be downloaded. They are tried again at the next launch.' },
+  { failed: ['mods/a.jar', 'mods/b.jar'], toast: 'A: 2 files could not be downloaded.' },
 ])('after work on a pack that left out $failed.length files', async ({ failed, toast }) => {
   native.answers.modpack_status = () => ({ failed })
   native.emit('modpack://done', { instance_id: 'a', error: null, cancelled: false })

@@ -15,7 +15,7 @@ import {
 import { dropProgress, join, leave, setProgress, useOperations } from '../state/operations'
 import { flushSettings, getSettings } from '../state/settings'
 import { pushToast, removeToast } from '../state/toasts'
-import { showError } from '../state/ui'
+import { isOpen, showError } from '../state/ui'
 import { openLog } from './dialogs'
 import { closeAddInstance, openShare, showInstance } from './packDialogs'
 import { say, sayError } from './say'
@@ -47,10 +47,7 @@ function gameExited({ instance_id: id, code, error, needs_relogin, cancelled }: 
     pushToast(say('account.sessionExpiredToast'), 'error')
     startMicrosoftLogin()
     void checkSessions()
-  } else if (error && !wanted) {
-    if (isSelected(id)) showError(error)
-    else pushToast(`${name}: ${sayError(error)}`, 'error')
-  } else if (code && !wanted) pushToast(say('page.crashed', { name, code }), 'error')
+  } else if (error && !wanted) reportFailure(id, error)
 
   if (isSelected(id)) void refreshModStatus()
   refreshInstances().catch(ignore)
@@ -58,7 +55,16 @@ function gameExited({ instance_id: id, code, error, needs_relogin, cancelled }: 
   const settings = getSettings()
   if (settings?.launch_behavior === 'hide') call('window_restore').catch(ignore)
   const crashed = !wanted && (error !== null || (code ?? 0) !== 0)
-  if (started && (crashed ? settings?.console_on_crash : settings?.console_on_quit)) openLog(id, false)
+  const showsLog = started && (crashed ? settings?.console_on_crash : settings?.console_on_quit)
+  const exitCode = crashed && !error ? code! : undefined
+  if (showsLog) openLog(id, false, exitCode) // which says how the game ended
+  else if (exitCode !== undefined) pushToast(say('page.crashed', { name, code: exitCode }), 'error')
+}
+
+/** Tells once what went wrong in the background: where the player looks at the instance, else in a toast. */
+function reportFailure(id: string, error: string) {
+  if (isSelected(id) && isOpen('play')) showError(error)
+  else pushToast(`${findInstance(id)?.name ?? id}: ${sayError(error)}`, 'error')
 }
 
 export const progressToast = (id: string) => `download:${id}`
@@ -97,8 +103,7 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
   },
   'modpack://done': ({ instance_id: id, error, cancelled }) => {
     endMaintenance(id)
-    if (error && isSelected(id)) showError(error)
-    if (error) pushToast(say('page.modpackUpdateFailed'), 'error')
+    if (error) reportFailure(id, error)
     else if (!cancelled) void praise(id, say('page.modpackUpToDate'))
     if (isSelected(id)) void refreshModStatus()
     refreshInstances().catch(ignore)
@@ -122,10 +127,8 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
     const id = install?.instanceId
     useOperations.setState({ install: null })
     if (id) endMaintenance(id)
-    if (error) {
-      showError(error)
-      pushToast(say('page.modpackInstallFailed'), 'error')
-    } else if (cancelled) pushToast(say('page.installCancelled'))
+    if (error) pushToast(`${say('page.modpackInstallFailed')}: ${sayError(error)}`, 'error')
+    else if (cancelled) pushToast(say('page.installCancelled'))
     else if (instance) void praise(instance.id, say('page.installedInstance', { name: instance.name }))
 
     if (cancelled && id && install.deleteAfterCancel) await deleteInstance(id).catch(ignore)

@@ -2,11 +2,11 @@ import { useEffect, useRef } from 'react'
 import type { AddInstanceDialogProps } from '../features/add-instance/AddInstanceDialog'
 import type { Instance, QuickPlay } from '../native/records'
 import { call, errorText } from '../native/transport'
-import { findInstance, refreshInstances, selectInstance } from '../state/instances'
+import { findInstance, refreshInstances, selectInstance, useInstances } from '../state/instances'
 import { installPack, launchInstance, useOperations } from '../state/operations'
 import { launchWithFlavors, needsFlavors, updatePack } from '../state/packs'
 import { patchSettings, receiveSettings, useSettings } from '../state/settings'
-import { closeDialog, openDialog, showError, showView } from '../state/ui'
+import { clearError, closeDialog, openDialog, showError, showView } from '../state/ui'
 import { useNative } from '../state/useNative'
 import { later } from './later'
 import { say } from './say'
@@ -16,6 +16,7 @@ const UpdatePackDialog = later(async () => (await import('../features/add-instan
 const FlavorsDialog = later(async () => (await import('../parts/pack-source/FlavorsDialog')).FlavorsDialog)
 
 export const showInstance = (id: string) => {
+  if (id !== useInstances.getState().selectedId) clearError() // it is about the other one
   selectInstance(id)
   showView('play')
 }

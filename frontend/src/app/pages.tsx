@@ -96,6 +96,7 @@ export function PlayPage() {
       onOpenSettings={() => openInstanceSettings(id)}
       sharePending={pending.value ?? false}
       onShare={() => openSharing(id)}
+      onUpdatePack={versionId => openPackUpdate(instance, versionId)}
     />
   )
 }

@@ -2,6 +2,7 @@ import type { TextKey } from './translate'
 
 /** What a player can make of the native side's errors, whose own texts are for whoever looks into them. */
 const explanations: [RegExp, TextKey][] = [
+  [/Couldn't reach Microsoft/, 'page.error.offlineMicrosoft'],
   [/No space left on device/, 'page.error.diskFull'],
   [
     /Could not resolve host|Failed to connect|Connection (reset|refused|timed out)|Empty reply|took too long to answer|sent nothing for too long/,

@@ -49,6 +49,9 @@ export async function changeFlavors(id: string, flavors: string[]) {
   await workOnPack(id, 'sync_modpack')
 }
 
+/** Whether the pack has one current version, to which each launch brings the instance. */
+export const followsSource = ({ pack, featured }: Instance) => featured || pack.kind === 'packwiz'
+
 /** Whether the player still has to choose among the pack's flavours before its first launch. */
 export const needsFlavors = ({ pack, unsup_flavors }: Instance) => pack.kind === 'packwiz' && pack.unsup && unsup_flavors === null
 

@@ -19,10 +19,19 @@ let lastId = 0
 export const useToasts = create<{ toasts: Toast[] }>(() => ({ toasts: [] }))
 
 const change = (edit: (toasts: Toast[]) => Toast[]) => useToasts.setState(({ toasts }) => ({ toasts: edit(toasts) }))
-const add = (toasts: Toast[], toast: Toast) => [...toasts, toast].slice(-atMost)
+
+/** Where there are too many, the oldest goes that would go by itself. */
+function add(toasts: Toast[], toast: Toast) {
+  if (toasts.length < atMost) return [...toasts, toast]
+  const oldest = toasts.find(({ kind }) => fades(kind)) ?? toasts[0]
+  return [...toasts.filter(other => other !== oldest), toast]
+}
+
+/** Errors stay until the user closes them, and progress until it ends. */
+export const fades = (kind: ToastKind) => kind === 'success' || kind === 'info'
 
 export const pushToast = (message: string, kind: ToastKind = 'info') =>
-  change(toasts => add(toasts, { id: ++lastId, kind, message }))
+  change(toasts => add(toasts.filter(toast => toast.message !== message || toast.kind !== kind), { id: ++lastId, kind, message }))
 
 /** Shows how far something has come. The toast stays until it is removed. */
 export function upsertProgressToast(key: string, message: string, progress: number | null, onCancel?: () => void) {

@@ -7,8 +7,8 @@ interface Ui {
   view: ViewId
   /** The instance that the view "instance-settings" shows. */
   settingsInstanceId: string | null
-  /** The last failure of something that the user asked for. */
-  error: { text: string; number: number } | null
+  /** The last failure of something that the user asked for, and where it shows: in a view, or the dialog of this id. */
+  error: { text: string; number: number; place: string } | null
   /** Open dialogs of the page as a whole, the newest last. Views draw their own ones themselves. */
   dialogs: { name: string; content: ReactNode }[]
 }
@@ -17,14 +17,31 @@ export const useUi = create<Ui>(() => ({ view: 'play', settingsInstanceId: null,
 
 const set = useUi.setState
 
-/** An error belongs to what the user did in the view, and stays there. */
-export const showView = (view: ViewId) => set({ view, error: null })
-export const openInstanceSettings = (id: string) => set({ view: 'instance-settings', settingsInstanceId: id, error: null })
+export const showView = (view: ViewId) => set({ view })
+export const openInstanceSettings = (id: string) => set({ view: 'instance-settings', settingsInstanceId: id })
 /** Leaves a view that has nothing to show any more. What the user should know of it goes along. */
-export const leaveView = () => set({ view: 'instances' })
+export const leaveView = () =>
+  set(({ view, error }) => ({ view: 'instances', error: error?.place === view ? { ...error, place: 'instances' } : error }))
+
+/** The ids of open dialogs, the newest last. */
+const dialogIds: string[] = []
 let errors = 0
-export const showError = (text: string) => set({ error: { text, number: ++errors } })
+
+/** Shows an error where the user is: in the newest dialog, or the view. It stays there until the user closes it. */
+export const showError = (text: string) =>
+  set(({ view }) => ({ error: { text, number: ++errors, place: dialogIds.at(-1) ?? view } }))
+/** Whether a view shows with nothing on top of it. */
+export const isOpen = (view: ViewId) => useUi.getState().view === view && dialogIds.length === 0
 export const clearError = () => set({ error: null })
+
+/** For an open dialog, which takes its error along when it closes. */
+export function holdErrors(dialogId: string) {
+  dialogIds.push(dialogId)
+  return () => {
+    dialogIds.splice(dialogIds.indexOf(dialogId), 1)
+    if (useUi.getState().error?.place === dialogId) clearError()
+  }
+}
 
 /** Opens a dialog, in place of one with the same name. */
 export const openDialog = (name: string, content: ReactNode) =>

@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { useCallback, useEffect, useId, useRef, useState, type CSSProperties, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslate } from '../i18n/TranslationScope'
+import { holdErrors } from '../state/ui'
 import { Button, IconButton } from './Button'
 import { ErrorBanner } from './ErrorBanner'
 import { addToStack, refocus, useLayer } from './layers'
@@ -51,6 +52,7 @@ export function Dialog(props: DialogProps) {
   const [opener] = useState(() => document.activeElement)
 
   useLayer(!closing, () => dismiss('escape'))
+  useEffect(() => (closing ? undefined : holdErrors(titleId)), [closing, titleId])
   useEffect(() => {
     if (leaving) close()
   }, [leaving, close])
@@ -88,7 +90,7 @@ export function Dialog(props: DialogProps) {
           {tools}
           <IconButton icon={<X />} title={t('common.close')} onClick={() => dismiss('button')} />
         </header>
-        <ErrorBanner />
+        <ErrorBanner place={titleId} />
         <div className={`menu-scroll min-h-0 flex-1 overflow-x-hidden overflow-y-auto ${className}`}>{content(children)}</div>
         {footer && (
           <footer className="flex shrink-0 items-center justify-end gap-2 border-t border-edge px-5 py-3.5">

@@ -6,11 +6,10 @@ import { clearError, useUi } from '../state/ui'
 import { IconButton } from './Button'
 import { CopyButton } from './CopyButton'
 
-/** The page's last error, across the top of the view, and of a dialog when it came up while that was open. */
-export function ErrorBanner() {
+/** The page's last error, across the top of the view or dialog where it came up. */
+export function ErrorBanner({ place }: { place: string }) {
   const error = useUi(ui => ui.error)
-  const [earlier] = useState(error)
-  if (error === null || error === earlier) return null
+  if (error?.place !== place) return null
   return <Banner key={error.number} text={error.text} />
 }
 

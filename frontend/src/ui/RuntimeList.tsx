@@ -3,6 +3,7 @@ import { useTranslate } from '../i18n/TranslationScope'
 import type { JavaInstall } from '../native/records'
 import { call, errorText } from '../native/transport'
 import { pushToast } from '../state/toasts'
+import { showError } from '../state/ui'
 import { IconButton } from './Button'
 
 /** The Java runtimes that the launcher has downloaded. */
@@ -13,7 +14,7 @@ export function RuntimeList({ runtimes, onChanged }: { runtimes: JavaInstall[]; 
       await call('delete_java_runtime', { path })
       pushToast(t('instanceSettings.java.runtimeDeleted'))
     } catch (error) {
-      pushToast(errorText(error), 'error')
+      showError(errorText(error))
     }
     await onChanged()
   }

@@ -3,6 +3,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { Account, AccountStatus, AccountStore } from '../../native/records'
 import { call, errorText } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { Button, IconButton } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { AccountAvatar } from './AccountAvatar'
@@ -34,7 +35,7 @@ export function AccountsDialog(props: AccountsDialogProps) {
       await call('clear_ms_login_cookies')
       pushToast(t('account.cookiesResetToast'), 'success')
     } catch (error) {
-      pushToast(errorText(error), 'error')
+      showError(errorText(error))
     }
   }
   const footer = (

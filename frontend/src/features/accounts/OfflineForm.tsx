@@ -21,15 +21,17 @@ export function OfflineForm({ onAdd, autoFocus }: Props) {
     if (await onAdd(name.trim())) setName('')
     setAdding(false)
   }
+  const unusual = name.trim() !== '' && !/^\w{3,16}$/.test(name.trim())
   return (
     <form onSubmit={add}>
-      <FormField label={t('account.addOffline')} hint={t('account.offlineHint')}>
+      <FormField label={t('account.addOffline')} hint={<NameHint warn={unusual} />}>
         <div className="flex gap-2">
           <input
             value={name}
             onChange={event => setName(event.target.value)}
             placeholder={t('account.username')}
             aria-label={t('account.username')}
+            aria-invalid={unusual}
             spellCheck={false}
             autoFocus={autoFocus}
             className="field min-w-0 flex-1"
@@ -40,5 +42,17 @@ export function OfflineForm({ onAdd, autoFocus }: Props) {
         </div>
       </FormField>
     </form>
+  )
+}
+
+function NameHint({ warn }: { warn: boolean }) {
+  const t = useTranslate()
+  return (
+    <>
+      <span role={warn ? 'alert' : undefined} className={`block ${warn ? 'text-warn' : ''}`}>
+        {t(warn ? 'account.nameUnusual' : 'account.nameRule')}
+      </span>
+      {t('account.offlineHint')}
+    </>
   )
 }

@@ -115,7 +115,7 @@ function Start({ tab, share, busy, send, featured, onCreated, onImportFailed, on
   }
   if (share) return <SharedPack share={share} busy={busy} onInstall={request => send({ type: 'request', request })} onCancel={onClose} />
   if (tab === 'custom') return <CustomTab onCreated={onCreated} onError={onError} />
-  if (tab === 'import') return <ImportTab onCreated={onCreated} onFailed={onImportFailed} onError={onError} />
+  if (tab === 'import') return <ImportTab onOpenFile={() => void upload()} onCreated={onCreated} onFailed={onImportFailed} onError={onError} />
   if (tab === 'packwiz')
     return (
       <PackwizTab

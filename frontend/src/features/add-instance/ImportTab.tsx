@@ -1,4 +1,4 @@
-import { Import } from 'lucide-react'
+import { FolderOpen, Import } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { ImportCandidate, Instance } from '../../native/records'
@@ -13,6 +13,8 @@ import { EmptyState } from '../../ui/states'
 import { Form } from './Form'
 
 interface Props {
+  /** Has the player choose a modpack's file. */
+  onOpenFile: () => void
   onCreated: (instance: Instance) => void
   onFailed: () => void
   onError: (text: string) => void
@@ -22,7 +24,7 @@ const keyOf = ({ source, key }: ImportCandidate) => `${source}:${key}`
 const sources: Record<string, string> = { prism: 'Prism Launcher', modrinth: 'Modrinth App' }
 
 /** Instances that other launchers keep on this machine. */
-export function ImportTab({ onCreated, onFailed, onError }: Props) {
+export function ImportTab({ onOpenFile, onCreated, onFailed, onError }: Props) {
   const t = useTranslate()
   const scan = useNative('importable', () => call('scan_importable'))
   const [selected, setSelected] = useState<string[]>([])
@@ -51,6 +53,15 @@ export function ImportTab({ onCreated, onFailed, onError }: Props) {
         </Button>
       }
     >
+      <div className="flex items-center gap-4 rounded-card border border-edge p-4">
+        <p className="mr-auto">
+          <strong className="block font-medium text-fg">{t('addInstance.packFile')}</strong>
+          <span className="text-xs text-muted">{t('addInstance.packFileHint')}</span>
+        </p>
+        <Button icon={<FolderOpen />} disabled={busy} onClick={onOpenFile}>
+          {t('addInstance.openPackFile')}
+        </Button>
+      </div>
       <p className="text-soft">{t('addInstance.importDesc')}</p>
       {scan.loading && !scan.value ? (
         <div aria-label={t('addInstance.scanning')} className="flex flex-col gap-2">

@@ -10,6 +10,7 @@ import { ProjectCard } from '../../parts/browse/ProjectCard'
 import { useBrowse } from '../../parts/browse/useBrowse'
 import { loaderLabel } from '../../parts/version-picker/loaders'
 import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { Dialog } from '../../ui/Dialog'
 import { SegmentedControl } from '../../ui/SegmentedControl'
 import { categories, type ProjectType, type Source } from './content'
@@ -115,7 +116,7 @@ function Catalogue({ instance, type, source, installed, onInstalled, onType, onO
     try {
       pushToast(installedText(t, await call('install_content', { ...place, projectId, source })), 'success')
     } catch (error) {
-      pushToast(errorText(error), 'error')
+      showError(errorText(error))
       throw error
     }
     void onInstalled()

@@ -4,6 +4,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { InstalledMod } from '../../native/records'
 import { call, errorText } from '../../native/transport'
 import { pushToast, removeToast, upsertProgressToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
 import { Checkbox } from '../../ui/Checkbox'
 import { Dialog } from '../../ui/Dialog'
@@ -53,7 +54,7 @@ export function ExportContentDialog({ instanceId, title, mods, onClose }: Props)
       call('reveal_path', { path }).catch(() => {})
       return true
     } catch (error) {
-      pushToast(errorText(error), 'error')
+      showError(errorText(error))
       return false
     } finally {
       setBusy(false)

@@ -42,7 +42,6 @@ export function useContentActions(instanceId: string, reload: () => Promise<void
           else pushToast(t('mods.updatedMods', { count: names.length, names: names.join(', ') }), 'success')
         } catch (error) {
           onError(errorText(error))
-          pushToast(t('mods.updateFailed'), 'error')
         }
         await reload()
         setUpdating(false)

@@ -4,7 +4,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { TextKey } from '../../i18n/translate'
 import { pickBrandingImage } from '../../native/files'
 import { call, errorText } from '../../native/transport'
-import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { IconButton } from '../../ui/Button'
 import { FormField, OptionalTextField } from '../../ui/fields'
 import { CachedImage } from '../../ui/images'
@@ -83,7 +83,7 @@ function ImageRow({ instance, onSaveInstance, kind, label, hint, preview }: Imag
       if (srcPath === null) return
       onSaveInstance({ [kind]: await call('import_instance_branding', { instanceId: instance.id, kind, srcPath }) })
     } catch (error) {
-      pushToast(errorText(error), 'error')
+      showError(errorText(error))
     }
   }
   return (

@@ -7,10 +7,10 @@ import { call, errorText } from '../../native/transport'
 import { VersionList } from '../../parts/browse/VersionList'
 import { BranchSwitch } from '../../parts/pack-source/BranchSwitch'
 import { ChangeFlavors } from '../../parts/pack-source/ChangeFlavors'
-import { usePackVersion } from '../../parts/pack-source/usePackVersion'
+import { useNewerVersion, usePackVersion } from '../../parts/pack-source/usePackVersion'
 import { loaderLabel, versionText } from '../../parts/version-picker/loaders'
 import { percentage } from '../../state/operations'
-import { setPackLocked, workOnPack } from '../../state/packs'
+import { followsSource, setPackLocked, workOnPack } from '../../state/packs'
 import { useNative } from '../../state/useNative'
 import { BackButton, Button, IconButton } from '../../ui/Button'
 import { ConfirmButton } from '../../ui/ConfirmButton'
@@ -50,7 +50,7 @@ export function ModpackCard(props: ModpackCardProps) {
       ) : (
         <ToggleRow
           label={t('instanceSettings.modpack.lock')}
-          description={t('instanceSettings.modpack.lockDesc')}
+          description={t(followsSource(instance) ? 'instanceSettings.modpack.lockDesc' : 'instanceSettings.modpack.lockDescVersion')}
           checked={instance.modpack_locked}
           disabled={busy}
           onChange={lock}
@@ -75,12 +75,12 @@ export function ModpackCard(props: ModpackCardProps) {
 function Facts({ instance, status }: ModpackCardProps) {
   const t = useTranslate()
   const version = usePackVersion(instance, status)
+  const newer = useNewerVersion(instance, status)?.version_number
+  const latest = followsSource(instance) ? status?.latest_version || '-' : newer
   return (
     <div className="flex flex-col gap-1.5">
       <InfoRow label={t('instanceSettings.modpack.installedVersion')} value={version || '-'} />
-      {followsSource(instance) && (
-        <InfoRow label={t('instanceSettings.modpack.latestVersion')} value={status?.latest_version || '-'} />
-      )}
+      {latest && <InfoRow label={t('instanceSettings.modpack.latestVersion')} value={latest} />}
       <InfoRow label={t('instanceSettings.modpack.minecraft')} value={instance.minecraft_version} />
       <InfoRow label={t('instanceSettings.modpack.loaderRow')} value={loaderLabel(instance.loader)} />
       {instance.loader !== 'vanilla' && (
@@ -89,9 +89,6 @@ function Facts({ instance, status }: ModpackCardProps) {
     </div>
   )
 }
-
-/** Whether the pack has one current version, to which each launch brings the instance. */
-const followsSource = ({ pack, featured }: Instance) => featured || pack.kind === 'packwiz'
 
 function Source({ instance, busy, onError, url, unsup }: ModpackCardProps & { url: string; unsup: boolean }) {
   const t = useTranslate()

@@ -16,12 +16,14 @@ export interface LogViewerProps {
   instanceName: string
   /** Follows the log while the game writes it. */
   live: boolean
+  /** How the game ended, where that was no ordinary end. */
+  exitCode?: number | undefined
   uploading: boolean
   onUpload: () => void
   onClose: () => void
 }
 
-export function LogViewer({ instanceId, instanceName, live, uploading, onUpload, onClose }: LogViewerProps) {
+export function LogViewer({ instanceId, instanceName, live, exitCode, uploading, onUpload, onClose }: LogViewerProps) {
   const t = useTranslate()
   const [typed, setTyped] = useState('')
   const query = typed.trim()
@@ -40,6 +42,11 @@ export function LogViewer({ instanceId, instanceName, live, uploading, onUpload,
         <>
           {t(live ? 'logViewer.liveLogs' : 'logViewer.lastSessionLog')}
           <span className="ml-2.5 max-lg:hidden text-sm font-normal text-muted">{instanceName}</span>
+          {exitCode !== undefined && !live && (
+            <span role="status" className="ml-2.5 rounded-full bg-danger/12 px-2.5 py-1 text-xs font-medium text-danger">
+              {t('logViewer.crashed', { code: exitCode })}
+            </span>
+          )}
         </>
       }
       icon={<ScrollText />}

@@ -28,13 +28,13 @@ const actions = { install: 'play.install', update: 'play.update', join: 'play.pl
  * moves when a launch begins and ends.
  */
 export function LaunchBlock(props: PlayViewProps) {
-  const { busy, progress, canPlay, onCancel, onSignIn, onOpenSettings } = props
+  const { packStatus, busy, progress, canPlay, onCancel, onSignIn, onOpenSettings } = props
   const t = useTranslate()
   return (
     <div className="relative flex h-13 items-center gap-2">
       <MainButton {...props} />
       {busy ? (
-        <Progress progress={progress} onCancel={onCancel} />
+        <Progress progress={progress} first={!packStatus?.installed_version} onCancel={onCancel} />
       ) : (
         <IconButton
           icon={<Settings2 />}
@@ -54,17 +54,20 @@ export function LaunchBlock(props: PlayViewProps) {
 
 interface ProgressProps {
   progress: LaunchProgress | null
+  /** The instance's pack was never installed. */
+  first: boolean
   onCancel: () => void
 }
 
-function Progress({ progress, onCancel }: ProgressProps) {
+function Progress({ progress, first, onCancel }: ProgressProps) {
   const t = useTranslate()
+  const stage = first && progress?.stage === 'syncing_modpack' ? 'play.stage.installingModpack' : progress && stages[progress.stage]
   const percent = percentage(progress ?? undefined)
   return (
     <div className="rise ml-3 flex h-13 max-w-xl min-w-0 flex-1 flex-col justify-between">
       <p className="flex gap-3 leading-4.5" title={progress?.message}>
         <span role="status" className="min-w-0 flex-1 truncate text-fg">
-          {t(progress ? stages[progress.stage] : 'play.preparing')}
+          {t(stage ?? 'play.preparing')}
         </span>
         {percent !== null && <span className="text-soft tabular-nums">{percent}%</span>}
       </p>

@@ -23,12 +23,9 @@ export function PackDetails({ instance, packStatus, busy }: Pick<PlayViewProps, 
       <InfoRow label={t('play.mods')} value={mods?.length ?? '…'} />
       {version && <InfoRow label={t('play.packVersion')} value={version} />}
       {projectId && (
-        <>
-          <InfoRow label={t(pack.kind === 'modrinth' ? 'play.modrinthId' : 'play.curseforgeId')} value={projectId} />
-          <Button icon={<ExternalLink />} onClick={() => void openExternal(modpackUrl(pack.kind, projectId)).catch(() => {})}>
-            {t('play.viewModpackPage')}
-          </Button>
-        </>
+        <Button icon={<ExternalLink />} onClick={() => void openExternal(modpackUrl(pack.kind, projectId)).catch(() => {})}>
+          {t('play.viewModpackPage')}
+        </Button>
       )}
     </section>
   )

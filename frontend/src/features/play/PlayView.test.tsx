@@ -26,6 +26,7 @@ const actions = {
   onSaveInstance: vi.fn(),
   onOpenSettings: vi.fn(),
   onShare: vi.fn(),
+  onUpdatePack: vi.fn(),
 }
 
 function open(stored: Partial<Instance>, props: Partial<PlayViewProps> = {}) {
@@ -111,11 +112,22 @@ test.each<[string, Partial<Instance>, Partial<ModpackStatus>]>([
   ['INSTALL', {}, { installed_version: null }],
   ['UPDATE', {}, { installed_version: '1', update_available: true }],
   ['PLAY', { modpack_locked: false }, { installed_version: '1', update_available: true }],
+  ['PLAY', {}, { installed_version: '1', latest_version: '1', update_available: true }], // some files are missing
   ['PLAY', { share: {} as never }, { installed_version: '1', update_available: true }],
 ])('the big button of a pack says %s', async (text, stored, known) => {
   await open({ pack: { kind: 'packwiz', url: '', unsup: false }, ...stored }, { packStatus: status(known) })
   await press(text)
   expect(actions.onPlay).toHaveBeenCalled()
+})
+
+test("a provider's newer version is offered, not forced", async () => {
+  const versions = ['1.1.0', '1.0.0'].map(name => ({ version_id: `id-${name}`, version_number: name, game_versions: [], loaders: [] }))
+  stubNative({ modpack_versions: () => versions, list_mods: () => [] })
+  const packStatus = status({ installed_version: 'id-1.0.0', latest_version: 'id-1.0.0' })
+  await showPlay({ pack: { kind: 'modrinth', project_id: 'p', version_id: 'id-1.0.0' } }, { packStatus })
+  expect(document.body.textContent).toContain('Version 1.1.0 of the modpack is available.')
+  await press('Update')
+  expect(actions.onUpdatePack).toHaveBeenCalledWith('id-1.1.0')
 })
 
 test('files that are missing are told with their reasons', () => {
@@ -125,5 +137,5 @@ test('files that are missing are told with their reasons', () => {
     { path: 'mods/c.jar', reason: 'gone' },
   ]
   const text = failureSummary({ failures, failed: [] }, key => key)
-  expect(text).toBe('play.filesFailed\n• 2× gone\n   a.jar +1\n• 1× too slow\n   b.zip')
+  expect(text).toBe('play.missingFiles\n• 2× gone\n   a.jar +1\n• 1× too slow\n   b.zip')
 })

@@ -78,7 +78,9 @@ function Facts(props: PlayViewProps) {
       )}
       {account_override && <Fact icon={User}>{overrideAccount ?? t('play.accountMissing')}</Fact>}
       {auto_join && <AutoJoin instanceId={instance.id} target={auto_join} />}
-      {settings.show_playtime && <Fact icon={Clock}>{t('play.played', { time: time ?? t('play.underMinute') })}</Fact>}
+      {settings.show_playtime && (
+        <Fact icon={Clock}>{last_played || playtime_seconds ? t('play.played', { time: time ?? t('play.underMinute') }) : t('play.neverPlayed')}</Fact>
+      )}
       {version && <Fact icon={Tag}>{/^\d/.test(version) ? t('play.packChip', { version }) : version}</Fact>}
       {date && <Fact icon={History}>{t('play.lastPlayedChip', { date })}</Fact>}
       <SharedChip {...props} />

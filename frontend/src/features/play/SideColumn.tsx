@@ -12,7 +12,7 @@ import { ShareCard } from './sharing'
 
 /** What a player wants at hand beside the big button. */
 export function SideColumn(props: PlayViewProps) {
-  const { instance, settings, packStatus, busy, onSaveInstance, onOpenSettings } = props
+  const { instance, settings, packStatus, busy, onSaveInstance, onOpenSettings, onUpdatePack } = props
   const t = useTranslate()
   const [choosing, setChoosing] = useState(false)
   const choose = () => setChoosing(true)
@@ -41,7 +41,7 @@ export function SideColumn(props: PlayViewProps) {
         ) : (
           pinned.map(({ id, label, Control }) => (
             <FormField key={id} label={t(label)}>
-              <Control label={t(label)} {...{ instance, settings, onSaveInstance, onOpenSettings }} />
+              <Control label={t(label)} {...{ instance, settings, packStatus, onSaveInstance, onOpenSettings, onUpdatePack }} />
             </FormField>
           ))
         )}

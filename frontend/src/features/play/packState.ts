@@ -1,11 +1,16 @@
 import type { Translate } from '../../i18n/TranslationScope'
 import type { Instance, ModpackStatus } from '../../native/records'
+import { followsSource } from '../../state/packs'
+
+/** Whether the pack's source has another version. The core also counts files that are missing as an update. */
+export const hasUpdate = (instance: Instance, status: ModpackStatus) =>
+  followsSource(instance) && status.update_available && status.latest_version !== status.installed_version && !instance.share
 
 /** What the next launch does to the pack besides playing. */
-export function packWork({ pack, modpack_locked, share }: Instance, status: ModpackStatus | null) {
-  if (pack.kind === 'none' || !status) return null
+export function packWork(instance: Instance, status: ModpackStatus | null) {
+  if (instance.pack.kind === 'none' || !status) return null
   if (!status.installed_version) return 'install'
-  return status.update_available && modpack_locked && !share ? 'update' : null
+  return hasUpdate(instance, status) && instance.modpack_locked ? 'update' : null
 }
 
 /** The files that are missing, in one block for each reason. */
@@ -18,5 +23,5 @@ export function failureSummary({ failures, failed }: Pick<ModpackStatus, 'failur
     const others = names.length > 1 ? ` +${names.length - 1}` : ''
     return `• ${names.length}× ${reason}\n   ${names[0]}${others}`
   })
-  return [t('play.filesFailed', { count: entries.length }), ...blocks].join('\n')
+  return [t('play.missingFiles', { count: entries.length }), ...blocks].join('\n')
 }

@@ -26,4 +26,6 @@ export interface PlayViewProps {
   sharePending: boolean
   /** Opens what there is to do about sharing. */
   onShare: () => void
+  /** Moves to a version of the pack, by its id. */
+  onUpdatePack: (versionId: string) => void
 }

@@ -4,6 +4,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { Screenshot } from '../../native/records'
 import { call, errorText } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { changeKnown, useNative } from '../../state/useNative'
 import { Button, IconButton } from '../../ui/Button'
 import { View } from '../../ui/layout'
@@ -54,7 +55,7 @@ export function ScreenshotsView({ instanceId, canPlay, onPlay }: ScreenshotsView
           await call('delete_screenshot', { instanceId: instance, name })
           pushToast(t('screenshots.deleted', { name }))
         } catch (error) {
-          pushToast(errorText(error), 'error')
+          showError(errorText(error))
           await reload()
         }
       },

@@ -3,7 +3,7 @@ import { useState, type ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { QuickPlay, ServerEntry } from '../../native/records'
 import { call, errorText } from '../../native/transport'
-import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { changeKnown, useNative } from '../../state/useNative'
 import { Button, IconButton } from '../../ui/Button'
 import { Chip } from '../../ui/Chip'
@@ -40,7 +40,7 @@ export function ServersView({ instanceId, canPlay, onQuickPlay, onRemoved }: Ser
   const save = (changed: ServerEntry[]) => {
     changeKnown(listKey, () => changed)
     const own = changed.filter(server => !server.featured)
-    call('save_servers', { instanceId, servers: own }).catch(error => pushToast(errorText(error), 'error'))
+    call('save_servers', { instanceId, servers: own }).catch(error => showError(errorText(error)))
   }
   const toggleStar = (server: ServerEntry) => call('toggle_star', { instanceId, kind: 'servers', key: serverKey(server) })
   const put = (server: ServerEntry) => {

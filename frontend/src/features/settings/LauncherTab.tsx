@@ -57,12 +57,14 @@ function LanguageCard({ settings, save, reset }: SettingsEditor) {
           }))}
         />
       </FormField>
-      <ToggleRow
-        label={t('settings.language.pseudo')}
-        description={t('settings.language.pseudoHint')}
-        checked={settings.pseudo_localize}
-        onChange={pseudo_localize => save({ pseudo_localize })}
-      />
+      {(settings.dev_mode || settings.pseudo_localize) && (
+        <ToggleRow
+          label={t('settings.language.pseudo')}
+          description={t('settings.language.pseudoHint')}
+          checked={settings.pseudo_localize}
+          onChange={pseudo_localize => save({ pseudo_localize })}
+        />
+      )}
     </SectionCard>
   )
 }

@@ -3,6 +3,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { JavaInfo } from '../../native/records'
 import { call, errorText } from '../../native/transport'
 import { pushToast, removeToast, upsertProgressToast, useToasts } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
 import { FormField } from '../../ui/fields'
 import { SectionCard, Skeleton } from '../../ui/layout'
@@ -27,7 +28,7 @@ export function RuntimesCard({ info, onChanged }: Props) {
       await call('download_java', { major })
       pushToast(t('settings.java.downloadedToast', { major }), 'success')
     } catch (error) {
-      pushToast(errorText(error), 'error')
+      showError(errorText(error))
     }
     removeToast(downloadToast)
     await onChanged()

@@ -7,6 +7,7 @@ import { hitKey, shortNumber } from '../../parts/browse/browse'
 import { ProjectDetailFrame } from '../../parts/browse/ProjectDetailFrame'
 import { VersionList } from '../../parts/browse/VersionList'
 import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
 import { Badge } from '../../ui/Chip'
 
@@ -39,7 +40,7 @@ export function DatapackProjectPanel({ instanceId, world, hit, installed, onInst
       pushToast(t('datapacks.updatedIn', { world: world.name }), 'success')
       onBack()
     } catch (error) {
-      pushToast(errorText(error), 'error')
+      showError(errorText(error))
     } finally {
       setBusy(null)
     }

@@ -4,7 +4,7 @@ import { formatBytes } from '../../native/files'
 import type { DatapackInfo, WorldInfo } from '../../native/records'
 import { call, errorText } from '../../native/transport'
 import { ProjectIcon, SourceBadge } from '../../parts/browse/ProjectCard'
-import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import type { Loaded } from '../../state/useNative'
 import { Button, IconButton } from '../../ui/Button'
 import { OnOffSwitch } from '../../ui/fields'
@@ -22,7 +22,7 @@ export function InstalledDatapacksList({ instanceId, world, datapacks, onOpen, o
   const t = useTranslate()
   const where = { instanceId, world: world.folder }
   const change = (work: Promise<unknown>) =>
-    void work.catch(error => pushToast(errorText(error), 'error')).then(datapacks.reload)
+    void work.catch(error => showError(errorText(error))).then(datapacks.reload)
   return (
     <div className="flex h-full flex-col">
       <LoadState

@@ -1,7 +1,8 @@
 import { Archive, FolderOpen } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { formatBytes } from '../../native/files'
-import { call } from '../../native/transport'
+import { call, errorText } from '../../native/transport'
+import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
@@ -11,7 +12,7 @@ import { EmptyState, LoadState } from '../../ui/states'
 export function WorldBackupsDialog({ instanceId, onClose }: { instanceId: string; onClose: () => void }) {
   const t = useTranslate()
   const backups = useNative(`world-backups:${instanceId}`, () => call('list_world_backups', { instanceId }))
-  const openFolder = () => call('open_dir', { instanceId, sub: 'backups' }).catch(() => {})
+  const open = (sub: string) => call('open_dir', { instanceId, sub }).catch(error => showError(errorText(error)))
   return (
     <Dialog
       title={t('worlds.backupsTitle')}
@@ -21,14 +22,20 @@ export function WorldBackupsDialog({ instanceId, onClose }: { instanceId: string
       className="flex flex-col py-2"
       onClose={onClose}
       footer={
-        <Button icon={<FolderOpen />} onClick={openFolder}>
-          {t('worlds.openBackupsFolder')}
-        </Button>
+        <>
+          <Button icon={<FolderOpen />} onClick={() => open('saves')}>
+            {t('worlds.openSavesFolder')}
+          </Button>
+          <Button icon={<FolderOpen />} onClick={() => open('backups')}>
+            {t('worlds.openBackupsFolder')}
+          </Button>
+        </>
       }
     >
       <LoadState of={backups} empty={<EmptyState icon={<Archive />} title={t('worlds.noBackups')} />}>
         {items => (
           <ul className="px-5">
+            <li className="pb-2 text-xs text-muted">{t('worlds.howToRestore')}</li>
             {items.map(({ filename, modified, size_bytes }) => (
               <li key={filename} className="cv-auto border-b border-edge py-2.5 last:border-0 [contain-intrinsic-height:auto_57px]">
                 <p className="selectable truncate font-medium text-fg">{filename}</p>

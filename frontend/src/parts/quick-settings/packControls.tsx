@@ -2,19 +2,23 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { TextKey } from '../../i18n/translate'
 import { errorText } from '../../native/transport'
 import { useOperations } from '../../state/operations'
-import { workOnPack } from '../../state/packs'
+import { followsSource, workOnPack } from '../../state/packs'
 import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
 import { ConfirmButton } from '../../ui/ConfirmButton'
 import { BranchSwitch } from '../pack-source/BranchSwitch'
 import { ChangeFlavors } from '../pack-source/ChangeFlavors'
+import { useNewerVersion } from '../pack-source/usePackVersion'
 import type { QuickSettingProps } from './quickSetting'
 
-const fail = (text: string) => pushToast(text, 'error')
+const fail = showError
 const useBusy = (id: string) => useOperations(state => state.maintaining.has(id) || state.working.has(id))
 
-export function PackActions({ instance: { id, pack } }: QuickSettingProps) {
+export function PackActions({ instance, packStatus, onUpdatePack }: QuickSettingProps) {
+  const { id, pack } = instance
   const t = useTranslate()
+  const newer = useNewerVersion(instance, packStatus)
   const busy = useBusy(id)
   const start = (command: Parameters<typeof workOnPack>[1], begun: TextKey) =>
     workOnPack(id, command).then(
@@ -23,9 +27,17 @@ export function PackActions({ instance: { id, pack } }: QuickSettingProps) {
     )
   return (
     <div className="flex flex-wrap gap-1.5">
-      <Button size="sm" disabled={busy} onClick={() => start('sync_modpack', 'quickSettings.checkingUpdates')}>
-        {t('quickSettings.update')}
-      </Button>
+      {followsSource(instance) ? (
+        <Button size="sm" disabled={busy} onClick={() => start('sync_modpack', 'quickSettings.checkingUpdates')}>
+          {t('quickSettings.update')}
+        </Button>
+      ) : (
+        newer && (
+          <Button size="sm" disabled={busy} onClick={() => onUpdatePack(newer.version_id)}>
+            {t('quickSettings.updateTo', { version: newer.version_number })}
+          </Button>
+        )
+      )}
       <Button size="sm" disabled={busy} onClick={() => start('repair_modpack', 'quickSettings.verifying')}>
         {t('quickSettings.verify')}
       </Button>

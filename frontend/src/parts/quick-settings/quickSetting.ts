@@ -1,14 +1,18 @@
 import type { ComponentType } from 'react'
 import type { TextKey } from '../../i18n/translate'
-import type { Instance, LauncherSettings } from '../../native/records'
+import type { Instance, LauncherSettings, ModpackStatus } from '../../native/records'
 
 export interface QuickSettingProps {
   /** What the setting is called, for a control that does not say so itself. */
   label: string
   instance: Instance
   settings: LauncherSettings
+  /** What is known of the instance's pack. */
+  packStatus: ModpackStatus | null
   onSaveInstance: (fields: Partial<Instance>) => void
   onOpenSettings: () => void
+  /** Moves to a version of the pack, by its id. */
+  onUpdatePack: (versionId: string) => void
 }
 
 export interface QuickSetting {
