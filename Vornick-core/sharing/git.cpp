@@ -1,0 +1,394 @@
+#include "Vornick-core/sharing/git.h"
+
+#include "base/cancelled.h"
+#include "base/digest.h"
+#include "base/http.h"
+#include "base/text.h"
+#include "base/threads.h"
+
+#include <algorithm>
+#include <cstring>
+#include <exception>
+#include <mutex>
+#include <utility>
+
+#include <git2.h>
+#include <git2/sys/transport.h>
+
+namespace Vornick_core::git {
+namespace {
+
+template <auto free>
+struct Free {
+    template <class T>
+    void operator()(T* object) const {
+        free(object);
+    }
+};
+using Repository = std::unique_ptr<git_repository, Free<git_repository_free>>;
+using RemoteHandle = std::unique_ptr<git_remote, Free<git_remote_free>>;
+using Reference = std::unique_ptr<git_reference, Free<git_reference_free>>;
+using Index = std::unique_ptr<git_index, Free<git_index_free>>;
+using Tree = std::unique_ptr<git_tree, Free<git_tree_free>>;
+using CommitHandle = std::unique_ptr<git_commit, Free<git_commit_free>>;
+using Signature = std::unique_ptr<git_signature, Free<git_signature_free>>;
+using Entry = std::unique_ptr<git_tree_entry, Free<git_tree_entry_free>>;
+using Blob = std::unique_ptr<git_blob, Free<git_blob_free>>;
+
+// Ignored files, changed line ends, other addresses: what people configure for their own work would change a pack.
+void prepare_library() {
+    static std::once_flag once;
+    std::call_once(once, [] {
+        git_libgit2_init();
+        for (const int level :
+             {GIT_CONFIG_LEVEL_PROGRAMDATA, GIT_CONFIG_LEVEL_SYSTEM, GIT_CONFIG_LEVEL_XDG, GIT_CONFIG_LEVEL_GLOBAL})
+            git_libgit2_opts(GIT_OPT_SET_SEARCH_PATH, level, "");
+        git_libgit2_opts(GIT_OPT_SET_OWNER_VALIDATION, 0);  // some disks give all files to root
+    });
+}
+
+void check(int result) {
+    if (result >= 0) return;
+    const git_error* const error = git_error_last();
+    throw Error(error && error->message ? error->message : "unknown error");
+}
+
+// Calls a function of libgit2 whose first parameter takes the object that it makes.
+template <class Handle, class Make, class... Arguments>
+Handle make(Make function, Arguments... arguments) {
+    typename Handle::pointer object = nullptr;
+    check(function(&object, arguments...));
+    return Handle(object);
+}
+
+std::string hex(const git_oid& id) { return base::hex({reinterpret_cast<const char*>(id.id), GIT_OID_RAWSZ}); }
+
+std::string head_of(const std::string& branch) { return "refs/heads/" + branch; }
+
+// What the callbacks of one fetch or push share. libgit2 is written in C: an exception waits here until it is back.
+struct Exchange {
+    const Remote& remote;
+    const std::stop_token stop;
+    std::string url = remote.url;  // or where the host redirected to
+    std::exception_ptr failure = {};
+    std::string remarks = {};                 // of the host, such as those of a hook
+    std::optional<std::string> refusal = {};  // of the pushed branch
+
+    template <class Work>
+    int guard(Work work) {
+        try {
+            work();
+            return 0;
+        } catch (...) {
+            failure = std::current_exception();
+            return GIT_EUSER;
+        }
+    }
+
+    void check(int result) const {
+        if (result < 0 && failure) std::rethrow_exception(failure);
+        git::check(result);
+    }
+};
+
+std::string one_line(const std::string& text) {
+    std::string out;
+    for (std::string_view rest = base::trim(text); !rest.empty();) {
+        const std::size_t end = std::min(rest.find_first_of("\r\n"), rest.size());
+        const std::string_view line = base::trim(rest.substr(0, end));
+        if (!line.empty()) out += (out.empty() ? "" : " ") + std::string(line);
+        rest.remove_prefix(std::min(end + 1, rest.size()));
+    }
+    return std::string(base::first_bytes(base::as_utf8(out), 1000));
+}
+
+// Carries libgit2's requests over the launcher's own HTTP: with its limits, proxies, certificates and cancelling, and
+// with a token that is sent at once and never a second time.
+struct HttpStream : git_smart_subtransport_stream {
+    Exchange& exchange;
+    const git_smart_service_t service;
+    std::string request = {}, reply = {};
+    std::size_t given = 0;
+    bool sent = false;
+
+    HttpStream(git_smart_subtransport* owner, Exchange& of, git_smart_service_t wanted)
+        : git_smart_subtransport_stream{owner, read_reply, write_request, free_stream}, exchange(of), service(wanted) {}
+
+    void send() {
+        sent = true;
+        const bool pushes = service == GIT_SERVICE_RECEIVEPACK_LS || service == GIT_SERVICE_RECEIVEPACK;
+        const bool asks = service == GIT_SERVICE_UPLOADPACK_LS || service == GIT_SERVICE_RECEIVEPACK_LS;
+        const std::string name = pushes ? "git-receive-pack" : "git-upload-pack";
+        http::Request wanted{.user_agent = "git/2.0 (VornickLauncher)", .stall_limit = std::chrono::minutes(2)};
+        if (http::same_origin(exchange.url, exchange.remote.url))
+            wanted.secret_headers = {
+                {"Authorization", "Basic " + base::base64(exchange.remote.user + ":" + exchange.remote.token)}};
+        const std::string refs = "/info/refs?service=" + name;
+        if (asks) {
+            wanted.url = exchange.url + refs;
+        } else {
+            wanted.url = exchange.url + "/" + name;
+            wanted.method = "POST";
+            wanted.headers = {{"Content-Type", "application/x-" + name + "-request"},
+                              {"Accept", "application/x-" + name + "-result"}};
+            wanted.body = std::move(request);
+        }
+        http::Response answer;
+        try {
+            answer = http::receive(
+                wanted, [&](const http::Response&, std::string_view bytes) { reply += bytes; }, exchange.stop);
+        } catch (const http::Error& error) { throw HostError(error.what()); }
+        if (!answer.ok()) {
+            const bool is_text = answer.header("content-type").value_or("").starts_with("text/plain");
+            throw HostError(http::reason(answer.status) + (is_text && !reply.empty() ? ": " + one_line(reply) : ""));
+        }
+        if (asks && answer.url.ends_with(refs)) exchange.url = answer.url.substr(0, answer.url.size() - refs.size());
+    }
+
+    static int read_reply(git_smart_subtransport_stream* stream, char* buffer, std::size_t size, std::size_t* count) {
+        auto& self = *static_cast<HttpStream*>(stream);
+        return self.exchange.guard([&] {
+            if (!self.sent) self.send();
+            *count = std::min(size, self.reply.size() - self.given);
+            std::memcpy(buffer, self.reply.data() + self.given, *count);
+            self.given += *count;
+        });
+    }
+
+    static int write_request(git_smart_subtransport_stream* stream, const char* bytes, std::size_t size) {
+        auto& self = *static_cast<HttpStream*>(stream);
+        return self.exchange.guard([&] {
+            base::throw_if_cancelled(self.exchange.stop);
+            self.request.append(bytes, size);
+        });
+    }
+
+    static void free_stream(git_smart_subtransport_stream* stream) { delete static_cast<HttpStream*>(stream); }
+};
+
+struct HttpTransport : git_smart_subtransport {
+    Exchange& exchange;
+
+    explicit HttpTransport(Exchange& of) : git_smart_subtransport{open, close, free_transport}, exchange(of) {}
+
+    static int open(git_smart_subtransport_stream** out, git_smart_subtransport* transport, const char*,
+                    git_smart_service_t service) {
+        auto& self = *static_cast<HttpTransport*>(transport);
+        return self.exchange.guard([&] { *out = new HttpStream(transport, self.exchange, service); });
+    }
+    static int close(git_smart_subtransport*) { return 0; }
+    static void free_transport(git_smart_subtransport* transport) { delete static_cast<HttpTransport*>(transport); }
+
+    static int make(git_smart_subtransport** out, git_transport*, void* exchange) {
+        *out = new HttpTransport(*static_cast<Exchange*>(exchange));
+        return 0;
+    }
+};
+
+git_remote_callbacks callbacks(Exchange& exchange) {
+    git_remote_callbacks out = GIT_REMOTE_CALLBACKS_INIT;
+    out.payload = &exchange;
+    out.transport = [](git_transport** transport, git_remote* owner, void* data) {
+        git_smart_subtransport_definition http{HttpTransport::make, 1, data};
+        return git_transport_smart(transport, owner, &http);
+    };
+    out.sideband_progress = [](const char* text, int length, void* data) {
+        auto& self = *static_cast<Exchange*>(data);
+        return self.guard([&] { self.remarks.append(text, static_cast<std::size_t>(length)); });
+    };
+    out.pack_progress = [](int, std::uint32_t, std::uint32_t, void* data) {
+        auto& self = *static_cast<Exchange*>(data);
+        return self.guard([&] { base::throw_if_cancelled(self.stop); });
+    };
+    out.push_update_reference = [](const char*, const char* refusal, void* data) {
+        if (refusal) static_cast<Exchange*>(data)->refusal = refusal;
+        return 0;
+    };
+    return out;
+}
+
+git_strarray one(char*& text) { return {&text, 1}; }
+
+Repository open_or_make(const fs::path& folder) {
+    git_repository* known = nullptr;
+    if (git_repository_open_ext(&known, folder.c_str(), GIT_REPOSITORY_OPEN_NO_SEARCH, nullptr) == 0)
+        return Repository(known);
+    std::error_code ignored;
+    fs::remove_all(folder, ignored);
+    with_io_errors([&] { base::create_folders(folder); });
+    return make<Repository>(git_repository_init, folder.c_str(), 1u);
+}
+
+std::optional<git_oid> tip_of(git_repository* repository, const std::string& branch) {
+    git_oid id;
+    if (git_reference_name_to_id(&id, repository, head_of(branch).c_str()) != 0) return std::nullopt;
+    return id;
+}
+
+Tree tree_of(git_repository* repository, const git_oid& commit) {
+    const auto object = make<CommitHandle>(git_commit_lookup, repository, &commit);
+    return make<Tree>(git_commit_tree, object.get());
+}
+
+std::map<std::string, std::string> files_of(git_repository* repository, const std::string& branch) {
+    std::map<std::string, std::string> out;
+    const auto tip = tip_of(repository, branch);
+    if (!tip) return out;
+    const auto add = [](const char* folder, const git_tree_entry* entry, void* files) {
+        if (git_tree_entry_type(entry) == GIT_OBJECT_BLOB)
+            static_cast<std::map<std::string, std::string>*>(files)->emplace(
+                std::string(folder) + git_tree_entry_name(entry), hex(*git_tree_entry_id(entry)));
+        return 0;
+    };
+    check(git_tree_walk(tree_of(repository, *tip).get(), GIT_TREEWALK_PRE, add, &out));
+    return out;
+}
+
+}  // namespace
+
+struct Clone::State {
+    Repository repository;
+    Remote remote;
+    std::stop_token stop;
+    std::optional<git_oid> commit = {};  // not pushed yet
+
+    RemoteHandle host() const {
+        return make<RemoteHandle>(git_remote_create_anonymous, repository.get(), remote.url.c_str());
+    }
+    void set_branch(const git_oid& commit_id) const {
+        make<Reference>(git_reference_create, repository.get(), head_of(remote.branch).c_str(), &commit_id, 1, nullptr);
+    }
+    git_oid write(const packwiz::PackFile&) const;
+};
+
+Clone::Clone(const fs::path& folder, Remote remote, std::stop_token stop) {
+    prepare_library();
+    base::throw_if_cancelled(stop);
+    state_ = std::make_unique<State>(open_or_make(folder), std::move(remote), std::move(stop));
+    Exchange exchange{state_->remote, state_->stop};
+    git_fetch_options options = GIT_FETCH_OPTIONS_INIT;
+    options.callbacks = callbacks(exchange);
+    options.download_tags = GIT_REMOTE_DOWNLOAD_TAGS_NONE;
+    options.update_fetchhead = 0;
+    const std::string name = head_of(state_->remote.branch);
+    std::string wanted = "+" + name + ":" + name;
+    char* text = wanted.data();
+    const git_strarray refspecs = one(text);
+    const RemoteHandle host = state_->host();
+    exchange.check(git_remote_fetch(host.get(), &refspecs, &options, nullptr));
+}
+
+Clone::~Clone() = default;
+
+std::map<std::string, std::string> Clone::file_ids() const {
+    return files_of(state_->repository.get(), state_->remote.branch);
+}
+
+std::optional<std::string> Clone::read(const std::string& path) const {
+    git_repository* const repository = state_->repository.get();
+    const auto tip = tip_of(repository, state_->remote.branch);
+    if (!tip) return std::nullopt;
+    git_tree_entry* found = nullptr;
+    const int result = git_tree_entry_bypath(&found, tree_of(repository, *tip).get(), path.c_str());
+    if (result == GIT_ENOTFOUND) return std::nullopt;
+    check(result);
+    const Entry entry(found);
+    if (git_tree_entry_type(found) != GIT_OBJECT_BLOB) return std::nullopt;
+    const auto blob = make<Blob>(git_blob_lookup, repository, git_tree_entry_id(found));
+    return std::string(static_cast<const char*>(git_blob_rawcontent(blob.get())),
+                       static_cast<std::size_t>(git_blob_rawsize(blob.get())));
+}
+
+git_oid Clone::State::write(const packwiz::PackFile& file) const {
+    git_oid id;
+    if (const auto* text = std::get_if<std::string>(&file.content))
+        check(git_blob_create_from_buffer(&id, repository.get(), text->data(), text->size()));
+    else check(git_blob_create_from_disk(&id, repository.get(), std::get<fs::path>(file.content).c_str()));
+    return id;
+}
+
+void Clone::commit(const std::vector<packwiz::PackFile>& files, const std::string& message,
+                   const OnWritten& on_written) {
+    git_repository* const repository = state_->repository.get();
+    const auto index = make<Index>(git_index_new);
+    for (const packwiz::PackFile& file : files) {
+        base::throw_if_cancelled(state_->stop);
+        git_index_entry entry = {};
+        entry.mode = GIT_FILEMODE_BLOB;
+        entry.path = file.path.c_str();
+        entry.id = state_->write(file);
+        check(git_index_add(index.get(), &entry));
+        if (on_written) on_written(file.size);
+    }
+    git_oid tree_id;
+    check(git_index_write_tree_to(&tree_id, index.get(), repository));
+    const auto tree = make<Tree>(git_tree_lookup, repository, &tree_id);
+    const auto author = make<Signature>(git_signature_now, "Vornick Launcher", "launcher@vornick.invalid");
+    CommitHandle parent;
+    if (const auto tip = tip_of(repository, state_->remote.branch))
+        parent = make<CommitHandle>(git_commit_lookup, repository, &*tip);
+    const git_commit* parents[] = {parent.get()};
+    git_oid id;
+    check(git_commit_create(&id, repository, nullptr, author.get(), author.get(), "UTF-8", message.c_str(), tree.get(),
+                            parent ? 1 : 0, parents));
+    state_->commit = id;
+}
+
+void Clone::push() {
+    git_repository* const repository = state_->repository.get();
+    const std::string outgoing = "refs/outgoing/" + state_->remote.branch;
+    make<Reference>(git_reference_create, repository, outgoing.c_str(), &state_->commit.value(), 1, nullptr);
+
+    Exchange exchange{state_->remote, state_->stop};
+    git_push_options options = GIT_PUSH_OPTIONS_INIT;
+    options.callbacks = callbacks(exchange);
+    options.pb_parallelism = 0;  // as many threads as there are cores
+    std::string wanted = outgoing + ":" + head_of(state_->remote.branch);
+    char* text = wanted.data();
+    const git_strarray refspecs = one(text);
+    const RemoteHandle host = state_->host();
+    const int result = git_remote_push(host.get(), &refspecs, &options);
+    if (result == GIT_ENONFASTFORWARD) throw BranchMoved();
+    exchange.check(result);
+    if (exchange.refusal) {
+        const std::string remarks = one_line(exchange.remarks);
+        throw HostError(*exchange.refusal + (remarks.empty() ? "" : ": " + remarks));
+    }
+    state_->set_branch(*state_->commit);
+}
+
+void with_clone(const fs::path& folder, const Remote& remote, const std::stop_token& stop,
+                const std::function<void(Clone&)>& work) {
+    const auto try_it = [&] {
+        Clone clone(folder, remote, stop);
+        work(clone);
+    };
+    try {
+        return try_it();
+    } catch (const HostError&) { throw; } catch (const Error&) {
+    }
+    std::error_code ignored;
+    fs::remove_all(folder, ignored);
+    try_it();
+}
+
+std::string file_id(const packwiz::PackFile& file) {
+    prepare_library();
+    git_oid id;
+    if (const auto* text = std::get_if<std::string>(&file.content))
+        check(git_odb_hash(&id, text->data(), text->size(), GIT_OBJECT_BLOB));
+    else check(git_odb_hashfile(&id, std::get<fs::path>(file.content).c_str(), GIT_OBJECT_BLOB));
+    return hex(id);
+}
+
+std::size_t count_files(const fs::path& folder, const std::string& branch) {
+    prepare_library();
+    git_repository* repository = nullptr;
+    if (git_repository_open_ext(&repository, folder.c_str(), GIT_REPOSITORY_OPEN_NO_SEARCH, nullptr) != 0) return 0;
+    const Repository owned(repository);
+    try {
+        return files_of(repository, branch).size();
+    } catch (const Error&) { return 0; }
+}
+
+}  // namespace Vornick_core::git
