@@ -285,10 +285,10 @@ PublishedProject ContentServices::publish(const std::string& provider, ContentPr
         const std::string version_id =
             modrinth ? base::hex_digest(base::DigestKind::sha1, file.name + std::to_string(file_number)).substr(0, 8)
                      : std::to_string(4'567'000 + file_number);
-        const std::string path =
-            modrinth ? "/content/modrinth-files/" + project.id + "/versions/" + version_id + "/" + file.name
-                     : "/curseforge-cdn/files/" + version_id.substr(0, 4) + "/" +
-                           std::to_string(std::stoi(version_id.substr(4))) + "/" + http::percent_encode(file.name);
+        const std::string folder = modrinth ? "/content/modrinth-files/" + project.id + "/versions/" + version_id + "/"
+                                            : "/curseforge-cdn/files/" + version_id.substr(0, 4) + "/" +
+                                                  std::to_string(std::stoi(version_id.substr(4))) + "/";
+        const std::string path = folder + http::percent_encode(file.name);
         PublishedFile published{provider,
                                 project.id,
                                 version_id,

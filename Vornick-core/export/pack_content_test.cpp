@@ -58,3 +58,102 @@ TEST_CASE_FIXTURE(Exports, "a pack refers to files that are exactly their provid
     CHECK(failure([&] { check_unchanged(content); }) ==
           "modpack error: mods/own.jar changed while the pack was made. Close the game and try again");
 }
+
+TEST_CASE_FIXTURE(Exports, "a lookup that fails ends the build, and only an unknown version is embedded") {
+    install_mod("modrinth", "known.jar");
+    content_of(request());
+    install_mod("modrinth", "new.jar");
+    server.serve("/modrinth/versions*", {.status = 500});
+    const std::string error = failure([&] { content_of(request()); });
+    CHECK(error.starts_with("modpack error: where The new.jar comes from could not be looked up: "));
+
+    server.serve("/modrinth/versions*", {.body = "[]"});
+    const Texts expected = {"mods/known.jar modrinth", "mods/new.jar"};
+    CHECK(list(content_of(request())) == expected);
+    server.forget_requests();
+    CHECK(list(content_of(request())) == expected);
+    CHECK(server.requests().empty());
+}
+
+TEST_CASE_FIXTURE(Exports, "a saved selection includes what was updated since") {
+    const std::string old = install_mod("modrinth", "lamps-1.jar"), unwanted = install_mod("modrinth", "other.jar");
+    PackRequest saved = request();
+    saved.selection = {.mods = {old}, .known_mods = {old, unwanted}};
+    fs::remove(game("a") / old);
+    install_mod("modrinth", "lamps-2.jar");
+    CHECK(list(content_of(saved)) == Texts{"mods/lamps-2.jar modrinth"});
+    saved.selection.known_mods.clear();
+    CHECK(list(content_of(saved)).empty());
+}
+
+TEST_CASE_FIXTURE(Exports, "a pack names the loader version that the instance plays with") {
+    const auto loader = [&](LoaderKind kind, const LoaderVersion& version) {
+        launcher.instances.change("a", [&](Instance& instance) {
+            instance.loader = kind;
+            instance.loader_version = version;
+        });
+        const ExportMeta meta = content_of(request()).meta;
+        return meta.loader + ' ' + meta.loader_version.value_or("none");
+    };
+    const auto install = [&](const std::string& id) {
+        const fs::path folder = launcher.paths.shared_dir() / "versions" / id;
+        base::create_folders(folder);
+        base::replace_file(folder / (id + ".json"), "{}");
+    };
+    server.serve("/fabric/*", {.status = 500});
+    CHECK(failure([&] { loader(LoaderKind::fabric, StableLoader()); })
+              .starts_with("modpack error: it is not known which Fabric version this instance needs. Play it once, or "
+                           "choose a version in its settings"));
+    for (const char* id : {"fabric-1.20.1-0.9.1", "fabric-1.20.1-0.16.10", "fabric-1.21-0.17.0", "forge-1.20.1-47.2.0",
+                           "neoforge-21.1.5"})
+        install(id);
+    CHECK(loader(LoaderKind::fabric, StableLoader()) == "fabric 0.16.10");
+    CHECK(loader(LoaderKind::forge, StableLoader()) == "forge 47.2.0");
+    CHECK(loader(LoaderKind::forge, ExactLoader{"1.20.1-47.1.3"}) == "forge 47.1.3");
+    CHECK(loader(LoaderKind::vanilla, StableLoader()) == "vanilla none");
+}
+
+TEST_CASE_FIXTURE(Exports, "nothing outside the instance is read") {
+    const fs::path secret = folder.path() / "secret.png";
+    const std::string image = "\x89PNG\r\n\x1a\n...";
+    base::replace_file(secret, image);
+    const auto icon = [&](const fs::path& path) {
+        launcher.instances.change("a", [&](Instance& instance) { instance.icon = path.string(); });
+        return content_of(request()).icon;
+    };
+    CHECK_FALSE(icon(secret));
+    CHECK_FALSE(icon(launcher.paths.instance_dir("a") / "minecraft/../../../../secret.png"));
+    const fs::path branding = launcher.paths.instance_branding_dir("a");
+    base::create_folders(branding);
+    fs::create_symlink(secret, branding / "link.png");
+    CHECK_FALSE(icon(branding / "link.png"));
+    base::replace_file(branding / "text.png", "text");
+    CHECK_FALSE(icon(branding / "text.png"));
+    base::replace_file(branding / "icon.png", image);
+    CHECK(icon(branding / "icon.png") == image);
+
+    base::create_folders(game("a") / "config");
+    fs::create_symlink(secret, game("a") / "config/link");
+    PackRequest wanted = request();
+    wanted.selection.files = {"config", "../../secret.png", "config/../../../../secret.png"};
+    CHECK(list(content_of(wanted)).empty());
+
+    const std::string mod = install_mod("modrinth", "a.jar");
+    fs::remove(game("a") / mod);
+    fs::create_symlink(secret, game("a") / mod);
+    CHECK(failure([&] { content_of(request()); }) ==
+          "modpack error: mods/a.jar is a link to a file outside the instance. Put the file itself there, or leave it "
+          "out of the pack");
+}
+
+TEST_CASE_FIXTURE(Exports, "a pack that cannot be made tells why") {
+    write("a", "config/back\\slash", "x");
+    PackRequest wanted = request();
+    wanted.selection.files = {"config"};
+    CHECK(failure([&] { content_of(wanted); }) ==
+          "modpack error: other computers cannot have a file called "
+          "config/back\\slash. Rename it, or leave it out of the pack");
+    base::replace_file(launcher.paths.modpack_manifest("a"), "{");
+    CHECK(failure([&] { content_of(request()); }).starts_with("modpack error: parse manifest: "));
+    CHECK(failure([&] { pack_content(launcher, {.instance_id = "gone"}); }) == "instance 'gone' was not found");
+}
