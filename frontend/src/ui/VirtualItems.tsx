@@ -200,7 +200,8 @@ const cellOf = (event: { target: EventTarget }) => (event.target as Element).clo
 /** Whether an event comes from a control within an item, or from a dialog that was opened there. */
 function isControl(event: { target: EventTarget; currentTarget: EventTarget }) {
   const target = event.target as Element
-  return target.closest(controls) !== null || !(event.currentTarget as Element).contains(target)
+  const list = event.currentTarget as Element
+  return !list.contains(target) || list.contains(target.closest(controls)) // the list itself may lie in a dialog
 }
 
 /** Lets Tab go through the controls of one item and then on, instead of through those of all items. */

@@ -42,7 +42,7 @@ export function ExportDialog({ instance, configId, onClose }: Props) {
       title={t('instanceSettings.export.modal.title')}
       icon={<FileArchive />}
       width={configs.length > 0 ? 920 : 700}
-      height="min(86vh, 640px)"
+      height="min(86vh, 700px)"
       style={placeAccent(details.format)}
       className="flex"
       onClose={onClose}
@@ -139,6 +139,7 @@ function Pack({ setup, onChoose }: { setup: ExportSetup; onChoose: () => void })
       {wanted && (
         <LossDialog
           title={t('instanceSettings.export.modal.switchTitle')}
+          body={t('instanceSettings.export.modal.switchBody')}
           losses={lossesAs(wanted)}
           onConfirm={() => setFormat(wanted)}
           onClose={() => setWanted(null)}

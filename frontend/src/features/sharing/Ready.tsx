@@ -55,7 +55,7 @@ export function Ready({ instance, sharing, provider, onProvider, onChangeAccount
     )
   return (
     <div className="swap-in m-auto flex w-full max-w-md flex-col items-center gap-4 p-6 text-center">
-      <InstanceIcon value={instance.icon} size={72} />
+      <InstanceIcon value={instance.icon} size={72} seed={instance.id} />
       <h3 className="text-2xl font-semibold text-balance text-fg">{t('share.readyTitle', { name: instance.name })}</h3>
       <p className="text-balance text-soft">{t('share.readyBody')}</p>
       <div className="mt-2 flex w-full flex-col items-center">{share}</div>

@@ -56,6 +56,7 @@ export function FlavorsTab({ instanceId, draft, onChange, canRenewKey, hasWeakHa
       {leaving && (
         <LossDialog
           title={t('instanceSettings.export.modal.flavorsOffTitle')}
+          body={t('instanceSettings.export.modal.flavorsOffBody')}
           losses={losses(draft)}
           onConfirm={() => onChange(withoutFlavors(draft))}
           onClose={() => setLeaving(false)}
@@ -77,13 +78,15 @@ export const losses = ({ unsup, groups, sign }: Draft): Loss[] => [
 
 interface LossProps {
   title: string
+  /** Introduces what is lost. */
+  body: string
   losses: Loss[]
   onConfirm: () => void
   onClose: () => void
 }
 
 /** Asks before work is thrown away that another kind of pack has no place for. */
-export function LossDialog({ title, losses, onConfirm, onClose }: LossProps) {
+export function LossDialog({ title, body, losses, onConfirm, onClose }: LossProps) {
   const t = useTranslate()
   return (
     <ConfirmDialog
@@ -93,7 +96,7 @@ export function LossDialog({ title, losses, onConfirm, onClose }: LossProps) {
       onConfirm={onConfirm}
       onClose={onClose}
     >
-      {t('instanceSettings.export.modal.switchBody')}
+      {body}
       {losses.map(({ key, ...vars }) => (
         <span key={key} className="block text-fg">
           • {t(`instanceSettings.export.modal.${key}`, vars)}
