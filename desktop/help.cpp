@@ -4,7 +4,7 @@
 
 namespace desktop {
 
-// Lists what the page's command line understands.
+// Lists what the page's command line understands: frontend/src/commands/table.ts.
 std::string help_text() {
     return R"(Vornick Launcher - command-line interface
 
@@ -13,8 +13,8 @@ USAGE:
     Vornick help | --version
 
 Runs a launcher command. If the app is already open the command is sent to that
-window; otherwise the app starts and runs it once ready. Quote multi-word
-arguments, e.g. Vornick "world backup My Base".
+window; otherwise the app starts and runs it once ready. Several commands are
+separated by a quoted semicolon, e.g. Vornick "instance select Home; world list".
 
 COMMANDS:
   Navigate
@@ -46,7 +46,6 @@ COMMANDS:
     modpack repair                           repair the modpack files
     modpack reinstall                        reinstall from scratch
     modpack lock | unlock                    lock / unlock the modpack
-    modpack export <packwiz|modrinth|curseforge>  export to Downloads
 
   World
     world list                               show singleplayer worlds
@@ -79,7 +78,7 @@ COMMANDS:
 
   Launcher
     app check-update                         check for a launcher update
-    app update                               download and install the update
+    app update                               open the download page of a newer version
     app restart                              restart the launcher
     app about                                about Vornick Launcher
     app view-log                             open the log viewer

@@ -1,12 +1,13 @@
 // Stands in for the launcher's window while the page is developed in a browser (`npm run dev`). It answers what the
 // present views ask. The address can vary it: ?theme=ambrel-light, ?empty, ?empty-places, ?many=300, ?screenshots=5000, ?mods=500, ?skins=60,
-// ?log=200000, ?running=2, ?slow, ?no-microsoft, ?share, ?setups, ?files=50000,
+// ?log=200000, ?running=2, ?update, ?slow, ?no-microsoft, ?share, ?setups, ?files=50000,
 // ?sharing=ready (or live, pending, unfinished).
 import type { Commands, Events } from '../src/native/commands'
 import type { AccountStore, Instance, JavaInstall, LaunchStage } from '../src/native/records'
 import * as places from './places'
 import { accounts as someAccounts, instance, manyInstances, instances as someInstances, log as someLog, settings as someSettings } from './fixtures'
 import { contentCommands } from './content'
+import { launcherCommands } from './launcher'
 import { packCommands } from './packs'
 import { sharingCommands } from './sharing'
 import { skinCommands } from './skins'
@@ -168,7 +169,7 @@ const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => 
   set_modpack_locked: ({ instanceId, locked }) => void (find(instanceId).modpack_locked = locked),
   ...skinCommands(Number(wish.get('skins') ?? 0), wish.has('skins')),
   window_is_maximized: () => false,
-  app_version: () => '0.7.0',
+  ...launcherCommands(wish.has('update')),
 }
 
 export const native: NonNullable<Window['native']> = {

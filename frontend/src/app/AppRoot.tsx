@@ -13,6 +13,8 @@ import { cacheImages } from '../ui/images'
 import { addToStack, escapeLayer } from '../ui/layers'
 import { DialogHost, openAccounts, openLog, usePlayer } from './dialogs'
 import { progressToast } from './eventHandlers'
+import { LatestVersion, openAbout } from './launcherDialogs'
+import { openPalette, togglePalette } from './palette'
 import { say } from './say'
 import { Sidebar } from './Sidebar'
 import { TitleBar } from './TitleBar'
@@ -29,10 +31,10 @@ export function AppRoot() {
   useEffect(() => {
     const save = () => void Promise.all([flushSettings(), flushInstances()])
     addEventListener('pagehide', save)
-    addEventListener('keydown', leavePlayView)
+    addEventListener('keydown', pressGlobalKey)
     return () => {
       removeEventListener('pagehide', save)
-      removeEventListener('keydown', leavePlayView)
+      removeEventListener('keydown', pressGlobalKey)
     }
   }, [])
 
@@ -43,6 +45,7 @@ export function AppRoot() {
         <div ref={putBelowDialogs} className="flex min-h-0 flex-1">
           <Navigation />
           <main className="mr-2 mb-2 flex min-w-0 flex-1 flex-col overflow-hidden rounded-2xl border border-edge bg-ink-900">
+            <LatestVersion />
             <CurrentView />
           </main>
         </div>
@@ -79,6 +82,8 @@ function Navigation() {
       onViewLastLog={() => selected && openLog(selected.id, false)}
       activeName={selected?.name ?? null}
       activeRuns={selected !== undefined && running.has(selected.id)}
+      onShowAbout={openAbout}
+      onOpenPalette={openPalette}
       onActiveClick={() => selected && openInstanceSettings(selected.id)}
       hasInstance={selected !== undefined}
       footer={<AccountSwitcher {...player} onOpen={openAccounts} />}
@@ -153,6 +158,10 @@ function useImageCache() {
 }
 
 /** The page's only listener for Escape: what lies on top goes first, then the play view. */
-function leavePlayView(event: KeyboardEvent) {
+function pressGlobalKey(event: KeyboardEvent) {
+  if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'k') {
+    event.preventDefault()
+    togglePalette()
+  }
   if (event.key === 'Escape' && !escapeLayer() && useUi.getState().view === 'play') showView('instances')
 }

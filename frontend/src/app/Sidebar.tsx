@@ -1,9 +1,9 @@
-import { ScrollText, Square } from 'lucide-react'
+import { ScrollText, Search, Square } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslate } from '../i18n/TranslationScope'
 import type { ViewId } from '../state/ui'
 import { Button, IconButton, Spinner } from '../ui/Button'
-import { BrandLogo } from '../ui/layout'
+import { BrandLogo, KeyCap } from '../ui/layout'
 import { viewTable } from './viewTable'
 
 export interface Game {
@@ -25,22 +25,31 @@ interface SidebarProps {
   activeName: string | null
   activeRuns: boolean
   onActiveClick: () => void
+  onShowAbout: () => void
+  onOpenPalette: () => void
   hasInstance: boolean
   footer: ReactNode
 }
 
 export function Sidebar(props: SidebarProps) {
-  const { view, onChange, games, onViewLastLog, activeName, activeRuns, onActiveClick, hasInstance, footer } = props
+  const { view, onChange, games, onViewLastLog, activeName, activeRuns, onActiveClick, onShowAbout, onOpenPalette, hasInstance, footer } = props
   const t = useTranslate()
   return (
     <nav className="flex w-52 shrink-0 flex-col gap-3 px-3 pt-2 pb-3">
-      <div className="flex h-11 items-center gap-2.5 px-2">
-        <BrandLogo size={30} />
+      <button
+        type="button"
+        title={t('sidebar.about')}
+        onClick={onShowAbout}
+        className="group flex h-11 items-center gap-2.5 rounded-control px-2 text-left"
+      >
+        <span className="transition-transform duration-200 group-hover:scale-108">
+          <BrandLogo size={30} />
+        </span>
         <span>
           <span className="block font-brand text-[22px] leading-5 font-bold text-fg">Vornick</span>
           <span className="block text-2xs text-muted">{t('sidebar.brandSub')}</span>
         </span>
-      </div>
+      </button>
 
       {activeName !== null && (
         <button
@@ -94,6 +103,16 @@ export function Sidebar(props: SidebarProps) {
             </Button>
           )
         )}
+        <button
+          type="button"
+          title={t('sidebar.openPalette')}
+          onClick={onOpenPalette}
+          className="flex h-8 items-center gap-2.5 rounded-control border border-edge bg-ink-900 px-3 text-muted transition-colors hover:bg-ink-800 hover:text-fg"
+        >
+          <Search className="size-4" />
+          <span className="mr-auto">{t('sidebar.searchPlaceholder')}</span>
+          <KeyCap>Ctrl K</KeyCap>
+        </button>
         {footer}
       </div>
     </nav>

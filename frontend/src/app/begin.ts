@@ -2,6 +2,7 @@
 // on their way while the browser reads the larger part of the page: what draws it.
 import { isDesktopShell } from '../native/transport'
 import { listenToNative } from './eventHandlers'
+import { greetVersion } from './launcherDialogs'
 import { loadShared } from './startup'
 import { takeStartupInput } from './startupInput'
 
@@ -10,5 +11,5 @@ if (import.meta.env.DEV && !window.native) window.native = (await import('../../
 if (isDesktopShell()) {
   listenToNative()
   takeStartupInput().catch(() => {})
-  void loadShared()
+  void loadShared().then(greetVersion).catch(() => {})
 }

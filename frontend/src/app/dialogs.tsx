@@ -12,9 +12,10 @@ import {
 } from '../state/accounts'
 import { findInstance, patchInstance, useInstances } from '../state/instances'
 import { clearError, closeDialog, openDialog, showError, useUi } from '../state/ui'
+import { ask } from './ask'
 import { later } from './later'
+import { say } from './say'
 
-const AccountOverrideDialog = later(async () => (await import('../features/accounts/AccountOverrideDialog')).AccountOverrideDialog)
 const AccountsDialog = later(async () => (await import('../features/accounts/AccountsDialog')).AccountsDialog)
 const MicrosoftSignInDialog = later(async () => (await import('../features/accounts/MicrosoftSignInDialog')).MicrosoftSignInDialog)
 const LogUploadDialog = later(async () => (await import('../features/logs/LogUploadDialog')).LogUploadDialog)
@@ -98,7 +99,7 @@ function Accounts() {
       statuses={statuses}
       checking={checking}
       onRecheck={checkSessions}
-      onSelect={chooseAccount}
+      onSelect={id => void chooseAccount(id)}
       onRemove={removeAccount}
       onMicrosoftLogin={startMicrosoftLogin}
       onAddOffline={addOfflineAccount}
@@ -107,21 +108,15 @@ function Accounts() {
   )
 }
 
-/** Asks first when the selected instance would keep playing with another account. */
-export function chooseAccount(id: string) {
+/** Asks first when the selected instance would keep playing with another account. False when the user keeps that one. */
+export async function chooseAccount(id: string) {
   const instance = findInstance(useInstances.getState().selectedId)
-  if (!instance?.account_override || instance.account_override === id) return void selectAccount(id)
-  const account = useAccounts.getState().accounts.accounts.find(one => one.id === id)
-  openDialog(
-    'account-override',
-    <AccountOverrideDialog
-      instanceName={instance.name}
-      accountName={account?.username ?? id}
-      onCancel={() => closeDialog('account-override')}
-      onConfirm={() => {
-        patchInstance(instance.id, { account_override: null })
-        void selectAccount(id)
-      }}
-    />,
-  )
+  if (instance?.account_override && instance.account_override !== id) {
+    const account = useAccounts.getState().accounts.accounts.find(one => one.id === id)?.username ?? id
+    const text = say('accountOverride.body', { instance: instance.name, account })
+    if (!(await ask({ title: say('accountOverride.title'), text, confirm: say('accountOverride.confirm') }))) return false
+    void patchInstance(instance.id, { account_override: null })
+  }
+  await selectAccount(id)
+  return true
 }

@@ -19,7 +19,7 @@ import { isOpen, showError } from '../state/ui'
 import { openLog } from './dialogs'
 import { closeAddInstance, openShare, showInstance } from './packDialogs'
 import { say, sayError } from './say'
-import { runCommandLine } from './startupInput'
+import { runForwarded } from './startupInput'
 
 const ignore = () => {}
 const isSelected = (id: string) => useInstances.getState().selectedId === id
@@ -157,7 +157,7 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
     void checkSessions()
   },
 
-  'cli://command': runCommandLine,
+  'cli://command': runForwarded,
   'packwiz://open': openShare,
 }
 

@@ -1,6 +1,6 @@
 import type { QuickPlay } from '../native/records'
 import { activeAccount, skinWorn, startMicrosoftLogin, useAccounts } from '../state/accounts'
-import { patchInstance, useInstances } from '../state/instances'
+import { forgetTarget, useInstances } from '../state/instances'
 import { isInUse, useOperations } from '../state/operations'
 import { later } from './later'
 import { playInstance } from './packDialogs'
@@ -19,15 +19,12 @@ function useSelectedInstance() {
   const hasAccount = useAccounts(state => state.accounts.accounts.length > 0)
   const instance = instances.find(one => one.id === selectedId)
   if (!instance) return null
-  const { id, auto_join } = instance
+  const { id } = instance
   return {
     instanceId: id,
     canPlay: hasAccount && !isInUse(operations, id),
     onQuickPlay: playSelected,
-    /** The game must not go to what is gone. */
-    forget: (isGone: (target: QuickPlay) => boolean) => {
-      if (auto_join && isGone(auto_join)) patchInstance(id, { auto_join: null })
-    },
+    forget: (isGone: (target: QuickPlay) => boolean) => forgetTarget(id, isGone),
   }
 }
 

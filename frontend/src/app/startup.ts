@@ -5,6 +5,11 @@ import { join } from '../state/operations'
 import { receiveSettings } from '../state/settings'
 import { showError } from '../state/ui'
 
+let finish = () => {}
+
+/** Settled once the views have what they need. What another program asks for waits for it. */
+export const sharedIsLoaded = new Promise<void>(done => (finish = done))
+
 /** Loads what all views share. Each part stands alone: one that cannot be read leaves the others usable. */
 export async function loadShared() {
   const problems: string[] = []
@@ -24,6 +29,7 @@ export async function loadShared() {
   if (settings) receiveSettings(settings) // last, since the views wait for it
   const last = shownInstances().find(instance => instance.id === settings?.selected_instance)
   showSelected(last?.id ?? defaultInstanceId())
+  finish()
   problems.push(...(await call('unreadable_instances').catch(() => [])))
   if (problems.length > 0) showError(problems.join('\n'))
 }

@@ -1,4 +1,5 @@
 // The English texts: one file for each namespace, so that each feature keeps its own.
+import about from '../locales/en/about.json'
 import account from '../locales/en/account.json'
 import accountOverride from '../locales/en/accountOverride.json'
 import addContent from '../locales/en/addContent.json'
@@ -6,6 +7,8 @@ import addInstance from '../locales/en/addInstance.json'
 import addServer from '../locales/en/addServer.json'
 import blockedMods from '../locales/en/blockedMods.json'
 import browse from '../locales/en/browse.json'
+import changelog from '../locales/en/changelog.json'
+import commandPalette from '../locales/en/commandPalette.json'
 import common from '../locales/en/common.json'
 import datapacks from '../locales/en/datapacks.json'
 import exportContent from '../locales/en/exportContent.json'
@@ -33,11 +36,13 @@ import skin from '../locales/en/skin.json'
 import theme from '../locales/en/theme.json'
 import titleBar from '../locales/en/titleBar.json'
 import ui from '../locales/en/ui.json'
+import updates from '../locales/en/updates.json'
 import versionList from '../locales/en/versionList.json'
 import versionPicker from '../locales/en/versionPicker.json'
 import worlds from '../locales/en/worlds.json'
 
 export const english = {
+  about,
   account,
   accountOverride,
   addContent,
@@ -45,6 +50,8 @@ export const english = {
   addServer,
   blockedMods,
   browse,
+  changelog,
+  commandPalette,
   common,
   datapacks,
   exportContent,
@@ -72,6 +79,7 @@ export const english = {
   theme,
   titleBar,
   ui,
+  updates,
   versionList,
   versionPicker,
   worlds,

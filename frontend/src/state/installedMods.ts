@@ -1,7 +1,7 @@
 import type { InstalledMod, ModInfo } from '../native/records'
 import { call } from '../native/transport'
 import { runPool } from '../native/runPool'
-import { changeKnown, useNative } from './useNative'
+import { askAgain, changeKnown, useNative } from './useNative'
 
 // The content of each instance. The folder tells it at once; names and pictures come from the providers, later.
 
@@ -25,8 +25,10 @@ export const baseName = (filename: string) =>
 export const useInstalledMods = (instanceId: string | null) =>
   useNative(instanceId && listKey(instanceId), () => loadMods(instanceId!))
 
+export const reloadMods = (instanceId: string) => askAgain(listKey(instanceId))
+
 /** Sorted by name as known by now. Until the next load nothing moves, whatever becomes known. */
-async function loadMods(instanceId: string) {
+export async function loadMods(instanceId: string) {
   for (;;) {
     await Promise.allSettled(changes)
     const before = changeCount

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { Instance, ModpackStatus } from '../native/records'
+import type { Instance, ModpackStatus, QuickPlay } from '../native/records'
 import { call } from '../native/transport'
 import { RecordEditor } from './recordEditor'
 import { getSettings, receiveSettings } from './settings'
@@ -50,6 +50,12 @@ export async function patchInstance(id: string, fields: Partial<Instance>) {
     })
   editors.set(id, editor)
   return editor.patch(fields)
+}
+
+/** The game must not go to a world or a server that is gone. */
+export function forgetTarget(id: string, isGone: (target: QuickPlay) => boolean) {
+  const target = findInstance(id)?.auto_join
+  if (target && isGone(target)) void patchInstance(id, { auto_join: null })
 }
 
 export const flushInstance = async (id: string) => (await editors.get(id)?.flush()) ?? true

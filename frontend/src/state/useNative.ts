@@ -11,8 +11,10 @@ interface Answer {
 /** Answers that were loaded once, for as long as the page lives. */
 const useCaches = create<Record<string, Answer>>(() => ({}))
 const latest = new Map<string, symbol>()
+const questions = new Map<string, () => Promise<unknown>>()
 
 async function load(key: string, ask: () => Promise<unknown>) {
+  questions.set(key, ask)
   const mine = Symbol()
   latest.set(key, mine)
   const put = (answer: Answer) => {
@@ -29,6 +31,12 @@ async function load(key: string, ask: () => Promise<unknown>) {
 /** Changes an answer ahead of the native side, which was told to do the same. */
 export const changeKnown = <T>(key: string, change: (value: T) => T) =>
   useCaches.setState(all => (all[key]?.value === undefined ? all : { [key]: { ...all[key], value: change(all[key].value as T) } }))
+
+/** Asks once more what a view has asked, after something else has changed the answer. */
+export async function askAgain(key: string) {
+  const ask = questions.get(key)
+  if (ask) await load(key, ask)
+}
 
 export interface Loaded<T> {
   /** The last answer; it stays while a newer one is on its way and after a failure. */

@@ -5,7 +5,7 @@ import { useTranslate } from '../i18n/TranslationScope'
 import { holdErrors } from '../state/ui'
 import { Button, IconButton } from './Button'
 import { ErrorBanner } from './ErrorBanner'
-import { addToStack, refocus, useLayer } from './layers'
+import { useLayer, useOnTop } from './layers'
 
 /** Plays the closing animation, then calls `onClose`, once. */
 export function useClosingAnimation(onClose: () => void, delay = 190) {
@@ -49,21 +49,13 @@ export function Dialog(props: DialogProps) {
   const dismiss = (way: 'escape' | 'backdrop' | 'button') => (onDismiss ? onDismiss(close, way) : close())
   const overlay = useRef<HTMLDivElement>(null)
   const panel = useRef<HTMLDivElement>(null)
-  const [opener] = useState(() => document.activeElement)
 
   useLayer(!closing, () => dismiss('escape'))
   useEffect(() => (closing ? undefined : holdErrors(titleId)), [closing, titleId])
   useEffect(() => {
     if (leaving) close()
   }, [leaving, close])
-  useEffect(() => {
-    const remove = addToStack(overlay.current!)
-    if (!panel.current!.contains(document.activeElement)) panel.current!.focus()
-    return () => {
-      remove()
-      refocus(opener)
-    }
-  }, [opener])
+  useOnTop(overlay, panel)
 
   const content = (part: ReactNode | ((close: () => void) => ReactNode)) =>
     typeof part === 'function' ? part(close) : part

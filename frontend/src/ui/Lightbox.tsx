@@ -1,9 +1,9 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
-import { useEffect, useRef, useState, type ReactNode } from 'react'
+import { useRef, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslate } from '../i18n/TranslationScope'
 import { useClosingAnimation } from './Dialog'
-import { addToStack, refocus, useLayer } from './layers'
+import { useLayer, useOnTop } from './layers'
 
 interface Props {
   label: string
@@ -19,17 +19,9 @@ interface Props {
 export function Lightbox({ label, header, onStep, onClose, children }: Props) {
   const t = useTranslate()
   const overlay = useRef<HTMLDivElement>(null)
-  const [opener] = useState(() => document.activeElement)
   const { closing, close } = useClosingAnimation(onClose)
   useLayer(!closing, close)
-  useEffect(() => {
-    const remove = addToStack(overlay.current!)
-    overlay.current!.focus()
-    return () => {
-      remove()
-      refocus(opener)
-    }
-  }, [opener])
+  useOnTop(overlay)
 
   const arrow = (by: 1 | -1, title: string, icon: ReactNode) => (
     <button

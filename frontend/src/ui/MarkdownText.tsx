@@ -12,7 +12,7 @@ export function MarkdownText({ children, className = '' }: { children: string; c
     const link = event.target instanceof Element && event.target.closest('a')
     if (!link) return
     event.preventDefault()
-    if (/^(https?|mailto):/.test(link.href)) openExternal(link.href).catch(() => {})
+    if (/^https?:/.test(link.href)) openExternal(link.href).catch(() => {})
   }
   return (
     <div className={`markdown selectable ${className}`} onClick={follow}>

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent, useState, type RefObject } from 'react'
 
 /** Open dialogs, menus and lists, the newest last. Escape goes to the newest one alone. */
 const layers: { onEscape: () => void }[] = []
@@ -36,4 +36,17 @@ export function addToStack(element: HTMLElement) {
 /** Gives the focus back to what had it, unless something lies over that. */
 export function refocus(element: Element | null) {
   if (element instanceof HTMLElement && !element.closest('[inert]')) element.focus({ preventScroll: true })
+}
+
+/** Puts what opens on top of all else, with the focus somewhere in it. Afterwards the focus is where it was. */
+export function useOnTop(overlay: RefObject<HTMLElement | null>, first = overlay) {
+  const [opener] = useState(() => document.activeElement)
+  useEffect(() => {
+    const remove = addToStack(overlay.current!)
+    if (!first.current!.contains(document.activeElement)) first.current!.focus()
+    return () => {
+      remove()
+      refocus(opener)
+    }
+  }, [opener, overlay, first])
 }

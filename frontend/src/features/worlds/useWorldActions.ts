@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useTranslate } from '../../i18n/TranslationScope'
+import { useTranslate, type Translate } from '../../i18n/TranslationScope'
 import type { TextKey } from '../../i18n/translate'
 import { copyText } from '../../native/links'
 import type { WorldInfo } from '../../native/records'
@@ -7,65 +7,74 @@ import { call, errorText } from '../../native/transport'
 import { pushToast, removeToast, upsertProgressToast } from '../../state/toasts'
 import { changeKnown } from '../../state/useNative'
 
-export type WorldAct = ReturnType<typeof useWorldActions>
+export type WorldAct = ReturnType<typeof worldActions>
 
 /** The worlds that are being packed: the native side packs each once at a time. */
 const packing = new Set<string>()
 
-/** What can be done with a world, with the toasts that tell of it. */
+/** What can be done with a world, with the toasts that tell of it. What may fail answers whether it was done. */
+export function worldActions(t: Translate, instanceId: string, reload: () => Promise<void>, onRemoved: (folder: string) => void) {
+  const change = (edit: (worlds: WorldInfo[]) => WorldInfo[]) => changeKnown(`worlds:${instanceId}`, edit)
+
+  /** Backing up and exporting take as long as the world is large. */
+  async function pack(world: WorldInfo, toastKey: string, doing: TextKey, work: () => Promise<string>) {
+    const operation = `world:${instanceId}:${world.folder}`
+    if (packing.has(operation)) {
+      pushToast(t('worlds.busy', { name: world.name }))
+      return false
+    }
+    packing.add(operation)
+    const toast = `${toastKey}:${instanceId}:${world.folder}`
+    let cancelled = false
+    upsertProgressToast(toast, t(doing, { name: world.name }), null, () => {
+      cancelled = true
+      void call('cancel_op', { instanceId: operation }).catch(() => {})
+    })
+    try {
+      pushToast(await work(), 'success')
+      return true
+    } catch (error) {
+      if (!cancelled) pushToast(errorText(error), 'error')
+      return false
+    } finally {
+      packing.delete(operation)
+      removeToast(toast)
+    }
+  }
+  return {
+    star({ folder }: WorldInfo) {
+      change(worlds => worlds.map(world => (world.folder === folder ? { ...world, starred: !world.starred } : world)))
+      call('toggle_star', { instanceId, kind: 'worlds', key: folder }).catch(reload)
+    },
+    backUp: (world: WorldInfo) =>
+      pack(world, 'world-backup', 'worlds.backingUp', async () => {
+        await call('backup_world', { instanceId, world: world.folder })
+        return t('worlds.backedUp', { name: world.name })
+      }),
+    exportZip: (world: WorldInfo) =>
+      pack(world, 'world-export', 'worlds.exportingWorld', async () =>
+        t('worlds.savedTo', { path: await call('export_world', { instanceId, world: world.folder }) }),
+      ),
+    async copySeed({ seed_text }: WorldInfo) {
+      if (await copyText(seed_text ?? '')) pushToast(t('worlds.seedCopied'), 'success')
+    },
+    openFolder: ({ folder }: WorldInfo) => void call('open_dir', { instanceId, sub: `saves/${folder}` }).catch(() => {}),
+    async remove({ folder, name }: WorldInfo) {
+      try {
+        await call('delete_world', { instanceId, folder })
+        change(worlds => worlds.filter(world => world.folder !== folder))
+        onRemoved(folder)
+        pushToast(t('worlds.deletedToast', { name }), 'success')
+        return true
+      } catch (error) {
+        pushToast(errorText(error), 'error')
+        return false
+      }
+    },
+  }
+}
+
 export function useWorldActions(instanceId: string, reload: () => Promise<void>, onRemoved: (folder: string) => void) {
   const t = useTranslate()
-  return useMemo(() => {
-    const change = (edit: (worlds: WorldInfo[]) => WorldInfo[]) => changeKnown(`worlds:${instanceId}`, edit)
-
-    /** Backing up and exporting take as long as the world is large. */
-    async function pack(world: WorldInfo, toastKey: string, doing: TextKey, work: () => Promise<string>) {
-      const operation = `world:${instanceId}:${world.folder}`
-      if (packing.has(operation)) return pushToast(t('worlds.busy', { name: world.name }))
-      packing.add(operation)
-      const toast = `${toastKey}:${instanceId}:${world.folder}`
-      let cancelled = false
-      upsertProgressToast(toast, t(doing, { name: world.name }), null, () => {
-        cancelled = true
-        void call('cancel_op', { instanceId: operation }).catch(() => {})
-      })
-      try {
-        pushToast(await work(), 'success')
-      } catch (error) {
-        if (!cancelled) pushToast(errorText(error), 'error')
-      } finally {
-        packing.delete(operation)
-        removeToast(toast)
-      }
-    }
-    return {
-      star({ folder }: WorldInfo) {
-        change(worlds => worlds.map(world => (world.folder === folder ? { ...world, starred: !world.starred } : world)))
-        call('toggle_star', { instanceId, kind: 'worlds', key: folder }).catch(reload)
-      },
-      backUp: (world: WorldInfo) =>
-        pack(world, 'world-backup', 'worlds.backingUp', async () => {
-          await call('backup_world', { instanceId, world: world.folder })
-          return t('worlds.backedUp', { name: world.name })
-        }),
-      exportZip: (world: WorldInfo) =>
-        pack(world, 'world-export', 'worlds.exportingWorld', async () =>
-          t('worlds.savedTo', { path: await call('export_world', { instanceId, world: world.folder }) }),
-        ),
-      async copySeed({ seed_text }: WorldInfo) {
-        if (await copyText(seed_text ?? '')) pushToast(t('worlds.seedCopied'), 'success')
-      },
-      openFolder: ({ folder }: WorldInfo) => void call('open_dir', { instanceId, sub: `saves/${folder}` }).catch(() => {}),
-      async remove({ folder, name }: WorldInfo) {
-        try {
-          await call('delete_world', { instanceId, folder })
-          change(worlds => worlds.filter(world => world.folder !== folder))
-          onRemoved(folder)
-          pushToast(t('worlds.deletedToast', { name }), 'success')
-        } catch (error) {
-          pushToast(errorText(error), 'error')
-        }
-      },
-    }
-  }, [instanceId, reload, onRemoved, t])
+  return useMemo(() => worldActions(t, instanceId, reload, onRemoved), [t, instanceId, reload, onRemoved])
 }

@@ -62,7 +62,7 @@ export function VersionList(props: Props) {
             <div className="flex min-h-14 items-center gap-3 pr-3">
               <button
                 type="button"
-                title={t('settings.updates.changelog')}
+                title={t('changelog.title')}
                 aria-expanded={open === id}
                 onClick={toggle}
                 className="group flex min-w-0 grow items-center gap-3 rounded-card py-2 pl-3.5 text-left"

@@ -1,0 +1,27 @@
+import { closeDialog, openDialog } from '../state/ui'
+import { ConfirmDialog } from '../ui/Dialog'
+
+export interface Question {
+  title: string
+  text: string
+  confirm: string
+  danger?: boolean
+}
+
+let questions = 0
+
+/** Answers whether the user agreed. */
+export const ask = ({ text, ...question }: Question) =>
+  new Promise<boolean>(answer => {
+    const name = `question-${++questions}`
+    const end = () => {
+      closeDialog(name)
+      answer(false) // unless the answer was given before
+    }
+    openDialog(
+      name,
+      <ConfirmDialog {...question} onConfirm={() => answer(true)} onClose={end}>
+        {text}
+      </ConfirmDialog>,
+    )
+  })

@@ -1,0 +1,22 @@
+import { Told, type CommandContext } from '../commands/context'
+import { pushToast } from '../state/toasts'
+import { ask } from './ask'
+import { chooseAccount, openLog } from './dialogs'
+import { openAbout } from './launcherDialogs'
+import { openAddInstance, playInstance } from './packDialogs'
+import { say } from './say'
+
+async function need(agreed: Promise<boolean>) {
+  if (!(await agreed)) throw new Told()
+}
+
+/** Gives commands the same actions that the buttons have. */
+export const commandContext: CommandContext = {
+  toast: pushToast,
+  say,
+  confirm: question => need(ask(question)),
+  play: ({ id }, target) => playInstance(id, target),
+  open: dialog => (dialog === 'about' ? openAbout() : openAddInstance()),
+  viewLog: id => openLog(id, false),
+  chooseAccount: id => need(chooseAccount(id)),
+}

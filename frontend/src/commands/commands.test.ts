@@ -1,0 +1,129 @@
+import { readFileSync } from 'node:fs'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { accept, completeCommandLine, fuzzyScore } from './completion'
+import type { CommandContext } from './context'
+import type { Command } from './grammar'
+import { quoted, splitLines, tokenize } from './grammar'
+import { listRows, readPins, togglePin } from './palette'
+import { runCommandLine } from './runner'
+import { commandTable } from './table'
+
+const ran: string[] = []
+const command = (path: string, ...args: string[]): Command => ({
+  path: path.split(' '),
+  group: 'Test',
+  summary: `What ${path} does`,
+  args: args.map(arg => ({ name: arg.replace(/\W/g, ''), required: arg.startsWith('<'), flag: arg.startsWith('--') })),
+  run(get) {
+    const values = args.map(arg => get(arg.replace(/\W/g, '')))
+    if (values.includes('fail')) throw 'it failed'
+    ran.push([path, ...values].join('|'))
+  },
+})
+const table = [
+  command('instance list'),
+  command('instance launch', '<instance>', '--world', '--server'),
+  command('instance set', '<instance>', '<key>', '<value>'),
+  command('theme', '<theme>'),
+  command('theme dark'),
+  command('help', '[area]'),
+]
+const toast = vi.fn()
+const run = (text: string) => runCommandLine(text, table, { toast } as unknown as CommandContext)
+
+beforeEach(() => {
+  ran.length = 0
+  toast.mockClear()
+  localStorage.clear()
+})
+
+test('lines are read as the user means them', async () => {
+  const cases: [string, string[], string?][] = [
+    ['  /INSTANCE List', ['instance list']],
+    ['instance list;; \n/instance list', ['instance list', 'instance list']],
+    ['/', []],
+    ['//instance list', [], 'Unknown command: /instance list'],
+    ['/instance', [], 'Unknown command: instance'],
+    ['/instance launch', [], 'instance launch - Missing: <instance>'],
+    ['/instance set a', [], 'instance set - Missing: <key> <value>'],
+    ['/instance launch --world Base Survival', ['instance launch|Survival|Base|']],
+    ['/instance launch Survival --server', ['instance launch|Survival||']],
+    ['/instance launch "My Base" --world \'a "b" c\'', ['instance launch|My Base|a "b" c|']],
+    ['/instance launch My Base', ['instance launch|My Base||']],
+    ['/instance launch ""', ['instance launch|||']],
+    ['/instance set a notes bring a  bed', ['instance set|a|notes|bring a bed']],
+    ['/theme dark', ['theme dark']],
+    ['/theme light', ['theme|light']],
+    ['instance list; theme fail; instance list', ['instance list'], 'it failed'],
+    ['instance list; nothing; instance list', ['instance list'], 'Unknown command: nothing'],
+  ]
+  for (const [text, done, error] of cases) {
+    ran.length = 0
+    toast.mockClear()
+    await run(text)
+    expect([text, ran, toast.mock.calls]).toEqual([text, done, error ? [[error, 'error']] : []])
+  }
+})
+
+test('a name from outside stays one word, whatever it holds', async () => {
+  for (const name of ['a; theme dark', 'a\ntheme dark', '"; theme dark; "', "it's; theme dark", '\'"; theme dark', '']) {
+    ran.length = 0
+    await run(`/instance launch ${quoted(name)}`)
+    expect(ran).toEqual([`instance launch|${name.replaceAll('"', "'")}||`])
+  }
+  expect(splitLines('a "b;c" d;e "f')).toEqual(['a "b;c" d', 'e "f'])
+  expect(tokenize('ab"c d"')).toEqual(['ab"c', 'd"'])
+})
+
+const completed = async (input: string) => {
+  const values = async () => [{ value: '"My Base"', label: 'My Base' }, { value: 'Other' }]
+  const { suggestions, signature } = await completeCommandLine(input, table, values)
+  return [suggestions.map(({ value }) => value).join(' '), signature?.active?.name]
+}
+
+test('the palette knows what can follow', async () => {
+  const cases: [string, string, string?][] = [
+    ['/', 'instance theme help'],
+    ['/inst', 'instance'],
+    ['/instance ', 'list launch set'],
+    ['/instance l', 'list launch'],
+    ['/instance launch ', '"My Base" Other', 'instance'],
+    ['/instance launch "my b', '"My Base"', 'instance'],
+    ['/instance launch base', '"My Base"', 'instance'],
+    ['/instance launch a --', '--world --server'],
+    ['/instance launch a --world x --', '--server'],
+    ['/instance launch a ', ''],
+    ['/nothing ', ''],
+  ]
+  for (const [input, suggestions, active] of cases) expect([input, ...(await completed(input))]).toEqual([input, suggestions, active])
+  expect(accept('/instance launch "my b', { value: '"My Base"' })).toBe('/instance launch "My Base" ')
+  expect(accept('  /inst', { value: 'instance' })).toBe('/instance ')
+  expect(accept('/instance ', { value: 'list' })).toBe('/instance list ')
+})
+
+test('a search puts what begins so first, and pins stand above all', () => {
+  expect(fuzzyScore('xyz', 'abc')).toBeUndefined()
+  const found = listRows('open', [], commandTable).map(({ label }) => label)
+  expect(found.slice(0, 9).map(label => label.slice(0, 5))).toEqual(Array(9).fill('Open '))
+  expect(found[8]).toBe("Open an instance's game folder")
+
+  const line = '/instance launch Survival --server hub'
+  togglePin('/gone', togglePin(line, togglePin('/instance list', [])))
+  const rows = listRows('', readPins(), table)
+  expect(rows.slice(0, 4)).toMatchObject([
+    { group: 'Pinned', label: 'What instance list does', needsArguments: false },
+    { label: 'instance launch Survival --server hub', typed: true, needsArguments: false },
+    { label: 'gone', kind: 'Help', needsArguments: true },
+    { group: 'Test', line: '/instance launch', needsArguments: true },
+  ])
+  expect(togglePin('/gone', readPins())).toEqual(['/instance list', line])
+  localStorage.setItem('xqv.cmd.pins', '{')
+  expect(readPins()).toEqual([])
+})
+
+test('`Vornick help` lists exactly these commands', () => {
+  const source = readFileSync('../desktop/help.cpp', 'utf8')
+  const usages = source.slice(source.indexOf('COMMANDS:')).matchAll(/^ {4}([a-z][a-z -]*[a-z])(?: \| ([a-z]+))?(?= [<[]| {2})/gm)
+  const listed = [...usages].flatMap(([, path, other]) => [path!, ...(other ? [path!.replace(/[a-z]+$/, other)] : [])])
+  expect(listed).toEqual(commandTable.map(({ path }) => path.join(' ')).filter(path => !path.includes(':')))
+})

@@ -1,0 +1,206 @@
+import type { InstalledMod } from '../native/records'
+import { call } from '../native/transport'
+import { noFilters } from '../parts/browse/browse'
+import { displayName, loadMods, reloadMods } from '../state/installedMods'
+import { setPackLocked, workOnPack } from '../state/packs'
+import { showView } from '../state/ui'
+import type { Argument, Command } from './grammar'
+import { findByName, options, requireIdle, selectedInstance, suggest, type Kind } from './lookups'
+
+const modKind: Kind<InstalledMod> = { what: 'content', name: displayName, id: ({ filename }) => filename }
+
+const modArgument: Argument = {
+  name: 'name',
+  required: true,
+  description: 'installed mod name',
+  suggest: async () =>
+    suggest(modKind, await loadMods(selectedInstance().id), ({ source, enabled }) => source + (enabled ? '' : ' · off')),
+}
+const sources = ['modrinth', 'curseforge']
+const sourceFlag: Argument = { name: 'source', flag: true, description: 'modrinth | curseforge', suggest: options(sources) }
+
+async function search(instanceId: string, query: string, wanted: string) {
+  const source = wanted || sources[0]!
+  if (!sources.includes(source)) throw `Unknown source "${source}". Options: ${sources.join(', ')}`
+  const hits = await call('search_content', { instanceId, query, projectType: 'mod', source, filters: noFilters, offset: 0 })
+  return { source, hits }
+}
+
+async function findMod(text: string) {
+  const { id } = selectedInstance()
+  return { instanceId: id, mod: findByName(modKind, await loadMods(id), text) }
+}
+
+/** What is refused to the views is refused here: the native side knows what the pack keeps as it is. */
+async function change(instanceId: string, make: () => Promise<unknown>) {
+  try {
+    await make()
+  } finally {
+    void reloadMods(instanceId)
+  }
+}
+
+const switching = (verb: 'Enable' | 'Disable'): Command => ({
+  path: ['content', verb.toLowerCase()],
+  group: 'Content',
+  summary: `${verb} a mod`,
+  keywords: 'toggle on off',
+  args: [modArgument],
+  async run(get) {
+    const { instanceId, mod } = await findMod(get('name'))
+    await change(instanceId, () => call('set_content_enabled', { instanceId, path: mod.path, enabled: verb === 'Enable' }))
+    return `${verb}d ${displayName(mod)}.`
+  },
+})
+
+export const contentCommands: Command[] = [
+  {
+    path: ['content', 'list'],
+    group: 'Content',
+    summary: 'Show installed content',
+    keywords: 'mods ls installed browse',
+    async run() {
+      const { id, name } = selectedInstance()
+      const mods = await loadMods(id)
+      showView('mods')
+      return `${mods.length} item(s) in ${name}`
+    },
+  },
+  {
+    path: ['content', 'search'],
+    group: 'Content',
+    summary: 'Search for mods',
+    keywords: 'find browse modrinth curseforge',
+    args: [{ name: 'query', required: true, description: 'search terms' }, sourceFlag],
+    async run(get) {
+      const { hits } = await search(selectedInstance().id, get('query'), get('source'))
+      const titles = hits.slice(0, 8).map(({ title }) => title)
+      return titles.join(', ') || 'No results.'
+    },
+  },
+  {
+    path: ['content', 'install'],
+    group: 'Content',
+    summary: 'Search & install the top match',
+    keywords: 'add mod modrinth curseforge',
+    args: [{ name: 'query', required: true, description: 'mod to install' }, sourceFlag],
+    async run(get) {
+      const instanceId = selectedInstance().id
+      const { source, hits } = await search(instanceId, get('query'), get('source'))
+      const [hit] = hits
+      if (!hit) throw 'No matching mod.'
+      const projectId = hit.project_id
+      let added = 0
+      await change(instanceId, async () => {
+        const { dependencies } = await call('install_content', { instanceId, projectId, projectType: 'mod', source })
+        added = dependencies.length
+      })
+      return `Installed ${hit.title}${added > 0 ? ` (+${added} deps)` : ''}.`
+    },
+  },
+  {
+    path: ['content', 'remove'],
+    group: 'Content',
+    summary: 'Remove installed content',
+    keywords: 'delete uninstall',
+    args: [modArgument],
+    async run(get) {
+      const { instanceId, mod } = await findMod(get('name'))
+      if (mod.managed) throw `${displayName(mod)} is managed by the modpack.`
+      await change(instanceId, () => call('remove_content', { instanceId, path: mod.path }))
+      return `Removed ${displayName(mod)}.`
+    },
+  },
+  switching('Enable'),
+  switching('Disable'),
+  {
+    path: ['content', 'update-all'],
+    group: 'Content',
+    summary: 'Update all added content',
+    keywords: 'upgrade latest bump',
+    async run() {
+      const instanceId = selectedInstance().id
+      let names: string[] = []
+      await change(instanceId, async () => (names = await call('update_all_content', { instanceId })))
+      return names.length > 0 ? `Updated ${names.length} item(s).` : 'Everything up to date.'
+    },
+  },
+]
+
+function selectedPack() {
+  const instance = selectedInstance()
+  if (instance.pack.kind === 'none') throw `${instance.name} is not a modpack instance.`
+  return instance
+}
+
+/** Changes to the pack wait for its game and for each other. */
+function idlePack() {
+  const instance = selectedPack()
+  requireIdle(instance)
+  return instance
+}
+
+const locking = (verb: 'Lock' | 'Unlock'): Command => ({
+  path: ['modpack', verb.toLowerCase()],
+  group: 'Modpack',
+  summary: `${verb} the modpack`,
+  keywords: 'managed auto-update protect',
+  async run() {
+    const { id, name, share } = idlePack()
+    if (share) throw `${name} is shared from here, so its pack is not locked.`
+    await setPackLocked(id, verb === 'Lock')
+    return `Modpack ${verb.toLowerCase()}ed.`
+  },
+})
+
+export const modpackCommands: Command[] = [
+  {
+    path: ['modpack', 'status'],
+    group: 'Modpack',
+    summary: 'Show modpack status',
+    keywords: 'version update check',
+    async run() {
+      const status = await call('modpack_status', { instanceId: selectedPack().id })
+      const { name, installed_version, latest_version, update_available } = status
+      return `${name}: ${installed_version ?? 'not installed'} → ${latest_version}${update_available ? ' (update available)' : ''}`
+    },
+  },
+  {
+    path: ['modpack', 'sync'],
+    group: 'Modpack',
+    summary: 'Sync / update the modpack',
+    keywords: 'update download apply',
+    async run() {
+      const { id, name } = idlePack()
+      await workOnPack(id, 'sync_modpack')
+      return `Syncing ${name}…`
+    },
+  },
+  {
+    path: ['modpack', 'repair'],
+    group: 'Modpack',
+    summary: 'Repair the modpack files',
+    keywords: 'fix verify rehash',
+    async run() {
+      const { id, name } = idlePack()
+      await workOnPack(id, 'repair_modpack')
+      return `Repairing ${name}…`
+    },
+  },
+  {
+    path: ['modpack', 'reinstall'],
+    group: 'Modpack',
+    summary: 'Reinstall the modpack from scratch',
+    keywords: 'clean fresh',
+    async run(_, { say, confirm }) {
+      const { id, name, pack } = idlePack()
+      if (pack.kind !== 'packwiz') throw `${name} came as a version of its own. Use "modpack repair" instead.`
+      const title = say('instanceSettings.modpack.reinstallScratch')
+      await confirm({ title, text: say('commandPalette.reinstallBody', { name }), confirm: say('quickSettings.reinstall'), danger: true })
+      await workOnPack(id, 'reinstall_modpack')
+      return `Reinstalling ${name}…`
+    },
+  },
+  locking('Lock'),
+  locking('Unlock'),
+]

@@ -1,0 +1,91 @@
+// How commands find what their words name, and what they refuse as the buttons for the same thing do.
+import type { Account, Instance, QuickPlay } from '../native/records'
+import { activeAccount, useAccounts } from '../state/accounts'
+import { findInstance, shownInstances, useInstances } from '../state/instances'
+import { isInUse, useOperations } from '../state/operations'
+import type { CommandContext } from './context'
+import { quoted, type Argument, type Suggestion } from './grammar'
+
+const plain = (text: string) => text.trim().toLowerCase().replaceAll('"', "'").replace(/\s+/g, ' ')
+
+/** A kind of thing that has a name, which others may have too, and something of its own to tell it by. */
+export interface Kind<T> {
+  what: string
+  name: (item: T) => string
+  id: (item: T) => string
+}
+
+/**
+ * The item with that id or name, else the one whose name begins with the text, else the one that has it anywhere. A
+ * command may delete what it finds: it must be the only one.
+ */
+export function findByName<T>({ what, name, id }: Kind<T>, items: readonly T[], text: string): T {
+  const wanted = plain(text)
+  const fits = [
+    (item: T) => plain(id(item)) === wanted,
+    (item: T) => plain(name(item)) === wanted,
+    (item: T) => plain(name(item)).startsWith(wanted),
+    (item: T) => plain(name(item)).includes(wanted),
+  ]
+  for (const fit of wanted === '' ? [] : fits) {
+    const [found, ...others] = items.filter(fit)
+    if (!found) continue
+    if (others.length === 0) return found
+    const twins = others.some(other => plain(name(other)) === plain(name(found)))
+    const some = [found, ...others].slice(0, 5).map(twins ? id : name)
+    throw new Error(`Ambiguous ${what} "${text}" - be more specific: ${some.join(', ')}`)
+  }
+  throw new Error(`No ${what} matching "${text}".`)
+}
+
+/** Each by its name, or by its id where that is shared. */
+export const suggest = <T>({ name, id }: Kind<T>, items: readonly T[], hint: (item: T) => string): Suggestion[] =>
+  items.map(item => {
+    const shared = items.some(other => other !== item && plain(name(other)) === plain(name(item)))
+    return { value: quoted(shared ? id(item) : name(item)), label: name(item), hint: hint(item) }
+  })
+
+export const options = (values: readonly string[]) => () => values.map(value => ({ value }))
+
+const instanceKind: Kind<Instance> = { what: 'instance', name: ({ name }) => name, id: ({ id }) => id }
+
+export const instanceArgument: Argument = {
+  name: 'instance',
+  required: true,
+  description: 'instance name or id',
+  suggest: () => suggest(instanceKind, shownInstances(), ({ id }) => id),
+}
+
+/** Without a text the selected one. */
+export function resolveInstance(text: string) {
+  if (text.trim() !== '') return findByName(instanceKind, useInstances.getState().instances, text)
+  const selected = findInstance(useInstances.getState().selectedId)
+  if (!selected) throw new Error('No instance selected - pass an instance name.')
+  return selected
+}
+
+export function selectedInstance() {
+  const instance = findInstance(useInstances.getState().selectedId)
+  if (!instance) throw new Error('No instance selected.')
+  return instance
+}
+
+/** Refuses what has to wait for the instance's game, or for what else is done to it. */
+export function requireIdle({ id, name }: Instance) {
+  const operations = useOperations.getState()
+  if (operations.running.has(id)) throw new Error(`${name} is running.`)
+  if (isInUse(operations, id)) throw new Error(`${name} is being worked on. Try again when that is done.`)
+}
+
+export function play(context: CommandContext, instance: Instance, target: QuickPlay | null) {
+  if (useAccounts.getState().accounts.accounts.length === 0) throw new Error('Add an account before playing.')
+  requireIdle(instance)
+  context.play(instance, target)
+}
+
+export function microsoftAccount(): Account {
+  const account = activeAccount(useAccounts.getState().accounts)
+  if (!account) throw new Error('No account signed in.')
+  if (account.kind !== 'microsoft') throw new Error('Skins require a Microsoft account.')
+  return account
+}

@@ -1,0 +1,82 @@
+// What the palette lists, and the lines that the user has pinned there.
+import { fuzzyScore } from './completion'
+import { missingArguments, parseCommandLine, positionalArguments, withoutSlash, type Argument, type Command, type CommandTable } from './grammar'
+
+export interface Row {
+  group: string
+  /** Whose picture it has: a pinned line has that of its command. */
+  kind: string
+  label: string
+  /** Whether the label is a line as it was typed. */
+  typed?: boolean
+  hint?: string
+  /** What choosing it runs, or begins where something is missing. */
+  line: string
+  needsArguments: boolean
+  pinned: boolean
+}
+
+export const argumentLabel = ({ name, required, flag }: Argument) => (flag ? `--${name}` : required ? `<${name}>` : `[${name}]`)
+
+export const lineOf = ({ path }: Command) => `/${path.join(' ')}`
+
+const hintOf = (command: Command) => [lineOf(command), ...positionalArguments(command).map(argumentLabel)].join(' ')
+
+const rowOf = (command: Command, pins: readonly string[]): Row => ({
+  group: command.group,
+  kind: command.group,
+  label: command.summary,
+  hint: hintOf(command),
+  line: lineOf(command),
+  needsArguments: positionalArguments(command).some(({ required }) => required),
+  pinned: pins.includes(lineOf(command)),
+})
+
+function pinRow(line: string, table: CommandTable): Row {
+  const parsed = parseCommandLine(line, table)
+  const common = { group: 'Pinned', line, pinned: true }
+  if (typeof parsed !== 'object') return { ...common, kind: 'Help', label: withoutSlash(line), typed: true, needsArguments: true }
+  const { command } = parsed
+  const needsArguments = missingArguments(parsed) !== undefined
+  if (line.trim().toLowerCase() === lineOf(command))
+    return { ...common, kind: command.group, label: command.summary, hint: hintOf(command), needsArguments }
+  return { ...common, kind: command.group, label: withoutSlash(line), typed: true, needsArguments }
+}
+
+/** All commands with the pinned lines first, or those that fit the text, the best first. */
+export function listRows(text: string, pins: readonly string[], table: CommandTable): Row[] {
+  const commands = table.filter(({ path }) => path[0] !== 'go') // each view has a command of its own
+  const query = text.trim().toLowerCase()
+  if (query === '')
+    return [
+      ...pins.map(line => pinRow(line, table)),
+      ...commands.filter(command => !pins.includes(lineOf(command))).map(command => rowOf(command, pins)),
+    ]
+  return commands
+    .map(command => ({ command, score: fuzzyScore(query, `${command.summary} ${command.keywords ?? ''} ${command.path.join(' ')}`) }))
+    .filter(({ score }) => score !== undefined)
+    .sort((a, b) => a.score! - b.score!)
+    .map(({ command }) => rowOf(command, pins))
+}
+
+const storageKey = 'xqv.cmd.pins'
+
+export function readPins(): string[] {
+  try {
+    const pins: unknown = JSON.parse(localStorage.getItem(storageKey) ?? '[]')
+    return Array.isArray(pins) ? pins.filter(pin => typeof pin === 'string') : []
+  } catch {
+    return []
+  }
+}
+
+/** Adds the line, or takes it away, and answers all that are pinned now. */
+export function togglePin(line: string, pins: readonly string[]) {
+  const changed = pins.includes(line) ? pins.filter(pin => pin !== line) : [...pins, line]
+  try {
+    localStorage.setItem(storageKey, JSON.stringify(changed))
+  } catch {
+    // They are then forgotten with the palette.
+  }
+  return changed
+}
