@@ -167,22 +167,23 @@ struct GitHosts::State {
                 .status = status.empty() ? 200 : std::stoi(status),
                 .type = header("Content-Type")};
     }
+
+    Reply answer(const Request& request) const {
+        const std::string path = request.path();
+        if (path.starts_with("/github-api/")) return ask("github", path.substr(11), request);
+        if (path.starts_with("/github-raw/")) return raw("github", path.substr(12), "");
+        if (path.starts_with("/gitlab-web/api/v4/")) return ask("gitlab", path.substr(18), request);
+        if (path.find("/-/raw/") != path.npos) return raw("gitlab", path.substr(12), "-/raw/");
+        return serve_git(request);
+    }
 };
 
 GitHosts::GitHosts(StandIn& server) : state_(std::make_shared<State>(server)) {
-    const auto state = state_;
-    server.answer("/github-api/*",
-                  [state](const Request& request) { return state->ask("github", request.path().substr(11), request); });
-    server.answer("/github-raw/*",
-                  [state](const Request& request) { return state->raw("github", request.path().substr(12), ""); });
-    server.answer("/github-web/*", [state](const Request& request) { return state->serve_git(request); });
-    server.answer("/gitlab-web/*", [state](const Request& request) {
-        const std::string path = request.path();
-        if (path.starts_with("/gitlab-web/api/v4/")) return state->ask("gitlab", path.substr(18), request);
-        if (path.find("/-/raw/") != path.npos) return state->raw("gitlab", path.substr(12), "-/raw/");
-        return state->serve_git(request);
-    });
+    for (const char* path : {"/github-api/*", "/github-raw/*", "/github-web/*", "/gitlab-web/*"})
+        server.answer(path, [state = state_](const Request& request) { return state->answer(request); });
 }
+
+Reply GitHosts::answer(const Request& request) const { return state_->answer(request); }
 
 void GitHosts::expire_token() { state_->expired = true; }
 void GitHosts::renew_token() { state_->expired = false; }
@@ -192,8 +193,6 @@ fs::path GitHosts::repository(const std::string& host, const std::string& name) 
 }
 
 fs::path GitHosts::create(const std::string& host, const std::string& name) { return state_->create(host, name); }
-
-Reply GitHosts::answer(const Request& request) const { return state_->serve_git(request); }
 
 std::map<std::string, std::string> GitHosts::files(const std::string& host, const std::string& name,
                                                    const std::string& branch) const {

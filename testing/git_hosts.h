@@ -27,8 +27,8 @@ public:
     std::map<std::string, std::string> files(const std::string& host, const std::string& name,
                                              const std::string& branch = "main") const;
 
-    // The answer to a request for a repository, to be given with a fault. Git's addresses begin with "/github-web/" or
-    // "/gitlab-web/".
+    // What they answer to a request, for tests that add a fault. Their addresses begin with "/github-api/",
+    // "/github-raw/", "/github-web/" and "/gitlab-web/".
     Reply answer(const Request&) const;
 
     struct State;

@@ -36,31 +36,6 @@ void switch_off(const ContentFolder& content, const std::string& path, bool of_p
     content.switch_off(path);
 }
 
-void relock(const Launcher& launcher, const std::string& instance_id) {
-    const ContentFolder content(launcher.paths.instance_game_dir(instance_id));
-    ContentRecords records = content_records(launcher, instance_id);
-    records.pack = installed_pack(launcher, instance_id).mods;  // or fail
-    std::set<ProjectRef> of_pack;
-    for (const packwiz::ManagedMod& mod : records.pack)
-        if (const ContentIds ids = ids_of(mod); ids.project_id) of_pack.emplace(ids.provider, *ids.project_id);
-    const auto replaces_pack = [&](const UserItem& item) {
-        const ContentIds ids = ids_of(item);
-        return ids.project_id && of_pack.contains({ids.provider, *ids.project_id});
-    };
-
-    for (const UserItem& item : records.own)
-        if (replaces_pack(item) && ContentFolder::accepts(item.path)) remove_own(content, records, item.path);
-    for (const packwiz::ManagedMod& mod : records.pack)
-        if (ContentFolder::accepts(mod.path)) try {
-                content.switch_on(mod.path);
-            } catch (const base::FileError&) {
-                // The others still come back.
-            }
-    if (std::ranges::any_of(records.own, replaces_pack))
-        change_record<UserContent>(launcher.paths.user_content(instance_id),
-                                   [&](UserContent& own) { std::erase_if(own.items, replaces_pack); });
-}
-
 }  // namespace
 
 void set_content_enabled(const Launcher& launcher, const std::string& instance_id, const std::string& path,
@@ -110,11 +85,36 @@ void remove_content(const Launcher& launcher, const std::string& instance_id, co
     if (records.is_own(path)) forget(launcher, instance_id, path);
 }
 
+void restore_pack_content(const Launcher& launcher, const std::string& instance_id) {
+    const ContentFolder content(launcher.paths.instance_game_dir(instance_id));
+    ContentRecords records = content_records(launcher, instance_id);
+    records.pack = installed_pack(launcher, instance_id).mods;  // or fail
+    std::set<ProjectRef> of_pack;
+    for (const packwiz::ManagedMod& mod : records.pack)
+        if (const ContentIds ids = ids_of(mod); ids.project_id) of_pack.emplace(ids.provider, *ids.project_id);
+    const auto replaces_pack = [&](const UserItem& item) {
+        const ContentIds ids = ids_of(item);
+        return ids.project_id && of_pack.contains({ids.provider, *ids.project_id});
+    };
+
+    for (const UserItem& item : records.own)
+        if (replaces_pack(item) && ContentFolder::accepts(item.path)) remove_own(content, records, item.path);
+    for (const packwiz::ManagedMod& mod : records.pack)
+        if (ContentFolder::accepts(mod.path)) try {
+                content.switch_on(mod.path);
+            } catch (const base::FileError&) {
+                // The others still come back.
+            }
+    if (std::ranges::any_of(records.own, replaces_pack))
+        change_record<UserContent>(launcher.paths.user_content(instance_id),
+                                   [&](UserContent& own) { std::erase_if(own.items, replaces_pack); });
+}
+
 void set_modpack_locked(Launcher& launcher, const std::string& instance_id, bool locked) {
     launcher.instances.change(instance_id, [&](Instance& instance) { instance.modpack_locked = locked; });
     if (!locked) return;
     try {
-        relock(launcher, instance_id);
+        restore_pack_content(launcher, instance_id);
     } catch (const CoreError&) {
         // It is locked all the same, and the next synchronisation brings what is missing.
     }

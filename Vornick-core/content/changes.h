@@ -19,7 +19,10 @@ void enable_all_content(const Launcher&, const std::string& instance_id);
 // Removes one of the player's own files.
 void remove_content(const Launcher&, const std::string& instance_id, const std::string& path);
 
-// Locking brings the pack's content back in place of the player's versions of it.
+// Brings the pack's content back in place of the player's versions of it.
+void restore_pack_content(const Launcher&, const std::string& instance_id);
+
+// Locking restores the pack's content as well.
 void set_modpack_locked(Launcher&, const std::string& instance_id, bool locked);
 
 }  // namespace Vornick_core

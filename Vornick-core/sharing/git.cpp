@@ -120,7 +120,7 @@ struct HttpStream : git_smart_subtransport_stream {
         const bool asks = service == GIT_SERVICE_UPLOADPACK_LS || service == GIT_SERVICE_RECEIVEPACK_LS;
         const std::string name = pushes ? "git-receive-pack" : "git-upload-pack";
         http::Request wanted{.user_agent = "git/2.0 (VornickLauncher)", .stall_limit = std::chrono::minutes(2)};
-        if (http::same_origin(exchange.url, exchange.remote.url))
+        if (!exchange.remote.token.empty() && http::same_origin(exchange.url, exchange.remote.url))
             wanted.secret_headers = {
                 {"Authorization", "Basic " + base::base64(exchange.remote.user + ":" + exchange.remote.token)}};
         const std::string refs = "/info/refs?service=" + name;

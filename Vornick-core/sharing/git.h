@@ -34,7 +34,8 @@ struct BranchMoved : HostError {
 // One branch of a repository, over HTTP.
 struct Remote {
     std::string url;
-    std::string user, token;  // for the host of this address alone, whatever redirects say
+    std::string user;
+    std::string token;  // for the host of this address alone, whatever redirects say; empty: as anybody
     std::string branch;
 };
 

@@ -34,19 +34,6 @@ void apply(const PackInstallMeta& meta, Instance& instance) {
     instance.shared_by = unless_blank(meta.shared_by);
 }
 
-// What the sharer published beside the pack, where the link did not say it.
-void complete(Instance& instance, const SharePackParams& params) {
-    const auto fill = [](auto& setting, const auto& value) {
-        if (!setting) setting = value;
-    };
-    fill(instance.notes, unless_blank(params.description));
-    fill(instance.news_url, unless_blank(params.news_url));
-    fill(instance.playercount_url, unless_blank(params.playercount_url));
-    fill(instance.min_memory_mb, params.min_memory_mb);
-    fill(instance.max_memory_mb, params.max_memory_mb);
-    if (instance.extra_jvm_args.empty()) instance.extra_jvm_args = params.jvm_args;
-}
-
 // What lies beside a shared pack.
 std::optional<SharedConfigFile> shared_config(const packwiz::Installer& installer, const std::string& url,
                                               const std::stop_token& stop) {
@@ -69,6 +56,23 @@ void keep_export_config(const Paths& paths, const std::string& instance_id, Expo
 
 }  // namespace
 
+void fill_from_share(Instance& instance, const SharePackParams& params) {
+    const auto fill = [](auto& setting, const auto& value) {
+        const bool was_open = !setting;
+        if (was_open) setting = value;
+        return was_open;
+    };
+    fill(instance.notes, unless_blank(params.description));
+    if (fill(instance.news_url, unless_blank(params.news_url))) instance.show_news = instance.news_url.has_value();
+    if (fill(instance.playercount_url, unless_blank(params.playercount_url)))
+        instance.show_playercount = instance.playercount_url.has_value();
+    fill(instance.min_memory_mb, params.min_memory_mb);
+    fill(instance.max_memory_mb, params.max_memory_mb);
+    if (!instance.extra_jvm_args.empty()) return;
+    instance.extra_jvm_args = params.jvm_args;
+    std::erase_if(instance.extra_jvm_args, [](const std::string& word) { return base::trim(word).empty(); });
+}
+
 Instance create_packwiz_instance(Launcher& launcher, const NewPackwizInstance& wanted, const std::stop_token& stop) {
     const Text public_key = unless_blank(wanted.public_key);
     const packwiz::Installer installer = launcher.pack_installer();
@@ -89,7 +93,7 @@ Instance create_packwiz_instance(Launcher& launcher, const NewPackwizInstance& w
     instance.created_at = base::now();
     apply(wanted.meta, instance);
     const std::optional<SharedConfigFile> shared = shared_config(installer, wanted.url, stop);
-    if (shared) complete(instance, shared->params);
+    if (shared) fill_from_share(instance, shared->params);
     instance.show_news = instance.news_url.has_value();
     instance.show_playercount = instance.playercount_url.has_value();
     if (!instance.icon) instance.icon = installer.find_pack_icon(wanted.url, stop);

@@ -24,6 +24,9 @@ struct NewPackwizInstance {
 // All throw CoreError and base::Cancelled.
 Instance create_packwiz_instance(Launcher&, const NewPackwizInstance&, const std::stop_token& = {});
 
+// What the pack's author set for its players, where the instance has nothing of its own.
+void fill_from_share(Instance&, const SharePackParams&);
+
 // To another address of the pack, such as another branch; with its game version, loader and icon.
 Instance switch_packwiz_pack(Launcher&, const std::string& instance_id, const std::string& url,
                              const std::stop_token& = {});

@@ -1,0 +1,23 @@
+#include "Vornick-core/sharing/clone.h"
+
+#include "Vornick-core/sharing/git_host.h"
+#include "Vornick-core/sharing/share_files.h"
+#include "base/threads.h"
+
+namespace Vornick_core {
+
+fs::path share_clone_folder(const Paths& paths, const std::string& instance_id) {
+    return paths.instance_dir(instance_id) / "share-repo";
+}
+
+void with_share_clone(const Launcher& launcher, const Instance& instance, const std::string& token,
+                      const std::stop_token& stop, const std::function<void(git::Clone&)>& work) {
+    const PackShare& share = share_of(instance);
+    const GitHostApi& api = api_of(share.host);
+    const fs::path folder = share_clone_folder(launcher.paths, instance.id);
+    const base::Turn turn(folder.string(), stop);
+    const std::string url = api.web_url(share.repo_owner, share.repo_name) + ".git";
+    git::with_clone(folder, {url, api.git_user(), token, share.branch}, stop, work);
+}
+
+}  // namespace Vornick_core

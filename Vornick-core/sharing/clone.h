@@ -1,0 +1,19 @@
+// The copy of its repository that every shared instance keeps.
+#pragma once
+
+#include "Vornick-core/launcher.h"
+#include "Vornick-core/sharing/git.h"
+
+#include <functional>
+#include <stop_token>
+#include <string>
+
+namespace Vornick_core {
+
+fs::path share_clone_folder(const Paths&, const std::string& instance_id);
+
+// Fetches the shared branch and works on it. Others who want the same copy wait.
+void with_share_clone(const Launcher&, const Instance&, const std::string& token, const std::stop_token&,
+                      const std::function<void(git::Clone&)>& work);
+
+}  // namespace Vornick_core

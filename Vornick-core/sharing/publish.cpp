@@ -1,0 +1,236 @@
+#include "Vornick-core/sharing/publish.h"
+
+#include "Vornick-core/error.h"
+#include "Vornick-core/sharing/clone.h"
+#include "Vornick-core/sharing/git_host.h"
+#include "Vornick-core/sharing/share_files.h"
+#include "Vornick-core/sharing/shared_pack.h"
+#include "Vornick-core/sharing/tokens.h"
+#include "base/digest.h"
+#include "base/text.h"
+#include "base/threads.h"
+#include "packwiz/format/pack.h"
+
+#include <algorithm>
+#include <set>
+#include <utility>
+
+namespace Vornick_core {
+
+json::Fields PublishProgress::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&PublishProgress::stage>("stage"),
+        json::required<&PublishProgress::file>("file"),
+        json::required<&PublishProgress::done_bytes>("done_bytes"),
+        json::required<&PublishProgress::total_bytes>("total_bytes"),
+    };
+    return {"PublishProgress", fields};
+}
+
+json::Fields PublishResult::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&PublishResult::needs_confirm>("needs_confirm"),
+        json::required<&PublishResult::embedded>("embedded"),
+        json::required<&PublishResult::share>("share"),
+    };
+    return {"PublishResult", fields};
+}
+
+namespace {
+
+using Files = std::vector<packwiz::PackFile>;
+
+std::string repository_name(std::string_view instance_name) {
+    std::string name;
+    for (const char c : base::ascii_lower(instance_name)) {
+        const bool stays = (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '_';
+        if (stays) name += c;
+        else if (!name.empty() && name.back() != '-') name += '-';
+    }
+    if (name.ends_with('-')) name.pop_back();
+    name.resize(std::min<std::size_t>(name.size(), 90));
+    return name.empty() ? "modpack" : name;
+}
+
+struct Publisher {
+    Launcher& launcher;
+    const PublishRequest& request;
+    const std::function<void(const PublishProgress&)>& report;
+    const std::stop_token& stop;
+
+    Instance instance = launcher.instances.get(request.instance_id);
+    const bool is_first = !instance.share;
+    const GitHost host = is_first ? request.host : instance.share->host;
+    const GitHostApi& api = api_of(host);
+    std::string token = {};
+
+    std::string free_name(const std::string& account) const {
+        const std::string wanted = repository_name(instance.name);
+        std::string name = wanted;
+        for (int tries = 0; tries < 21; ++tries) {
+            if (!api.find(token, account, name, stop)) return name;
+            name = wanted + "-" + base::hex(base::random_bytes(3));
+        }
+        throw ModpackError("could not find an available repository name");
+    }
+
+    // Into the instance's record as it is now.
+    void save_share(const std::optional<PackShare>& share) {
+        instance = launcher.instances.change(instance.id, [&](Instance& now) { now.share = share; });
+    }
+
+    void locate(const HostedRepository& repository) {
+        PackShare share = *instance.share;
+        share.repo_owner = repository.owner;
+        share.repo_name = repository.name;
+        share.repo_url = repository.url;
+        share.branch = repository.branch;
+        share.pack_url = api.raw_url(repository.owner, repository.name, repository.branch, "pack.toml");
+        save_share(share);
+    }
+
+    // The record comes first: whatever ends the launcher before the host has answered, the next publication looks for
+    // that very repository.
+    void need_repository(const std::string& account, const std::string& config_id) {
+        if (instance.share && !instance.share->incomplete) return;
+        if (is_first) {
+            const std::string name = free_name(account);
+            save_share(PackShare{.config_id = config_id, .created_at = base::now(), .incomplete = true, .host = host});
+            locate({.owner = account, .name = name, .url = api.web_url(account, name)});
+        }
+        const PackShare share = *instance.share;
+        std::optional<HostedRepository> repository;
+        if (!is_first) repository = api.find(token, share.repo_owner, share.repo_name, stop);
+        try {
+            if (!repository)
+                repository = api.create(token, share.repo_name,
+                                        instance.name + " — a modpack shared via Vornick Launcher", stop);
+        } catch (const HostRefused&) {
+            if (is_first) save_share(std::nullopt);
+            throw;
+        }
+        locate(*repository);
+    }
+
+    SharePackParams params() const {
+        const PackShare& share = *instance.share;
+        SharePackParams out = share.params;
+        const std::string own_news = api.raw_url(share.repo_owner, share.repo_name, share.branch, "news.json");
+        if (news_file(out)) out.news_url = own_news;
+        else if (out.news_url == own_news) out.news_url.reset();  // there is no such file any more
+        return out;
+    }
+
+    // What is in the repository counts: an earlier publication may have ended before it was recorded.
+    std::string next_version(const git::Clone& clone, const ExportConfig& config) const {
+        std::string published = instance.share->published_version.value_or("");
+        if (const auto text = clone.read("pack.toml")) {
+            try {
+                published = packwiz::model::read_pack(*text).version;
+            } catch (const packwiz::Error&) {}
+        }
+        return base::trim(published).empty() ? first_pack_version(config) : next_pack_version(published);
+    }
+
+    void push(git::Clone& clone, const PackContent& content, const ExportConfig& config) {
+        Instance published = instance;
+        published.share->config_id = config.id;
+        published.share->params = params();
+        ExportConfig versioned = config;
+        versioned.version = next_version(clone, config);
+        SharedPack pack =
+            shared_pack(launcher, instance, content, config, versioned.version, published.share->params, stop);
+        Files files = std::move(pack.files);
+        std::ranges::move(files_beside_pack(launcher, published, versioned, content.icon.has_value()),
+                          std::back_inserter(files));
+
+        PublishProgress progress{.stage = "writing"};
+        for (const packwiz::PackFile& file : files) progress.total_bytes += file.size;
+        report(progress);
+        std::uint64_t told = 0;
+        clone.commit(files, (is_first ? "share " : "update ") + instance.name, [&](std::uint64_t size) {
+            progress.done_bytes += size;
+            if (progress.done_bytes - told < (1 << 20)) return;
+            told = progress.done_bytes;
+            report(progress);
+        });
+        check_unchanged(content, stop);
+        progress.done_bytes = progress.total_bytes;
+        for (const char* stage : {"commit", "ref"}) {
+            base::throw_if_cancelled(stop);
+            progress.stage = stage;
+            report(progress);
+        }
+        clone.push();
+        record(*published.share, versioned.version, pack);
+    }
+
+    void record(const PackShare& published, const std::string& version, const SharedPack& pack) {
+        const SharePackParams before = instance.share->params;
+        instance = launcher.instances.change(instance.id, [&](Instance& now) {
+            if (!now.share) return;
+            PackShare& share = *now.share;
+            share.config_id = published.config_id;
+            share.last_published = base::now();
+            share.published_version = version;
+            share.published_index_hash = pack.index_hash;
+            share.published_signature = pack.signature;
+            share.incomplete = false;
+            share.published_params = published.params;
+            if (share.params == before) share.params = published.params;  // else changed meanwhile, and not published
+        });
+    }
+
+    bool agreed_on(std::vector<std::string> files) const {
+        std::vector<std::string> known = request.agreed_on;
+        std::ranges::sort(files);
+        std::ranges::sort(known);
+        return std::ranges::includes(known, files);
+    }
+
+    PublishResult run() {
+        if (instance.modpack_locked) throw ModpackError("this modpack is locked — unlock it to share");
+        token = need_git_token(launcher, host);
+        report({.stage = "start"});
+        const std::string account = api.account(token, stop);
+        const ExportConfig config = share_config(launcher, instance, request.config_id);
+        const PackContent content = shared_content(launcher, instance, config, stop);
+        if (auto embedded = embedded_content(content); !agreed_on(embedded))
+            return {.needs_confirm = true, .embedded = std::move(embedded)};
+        need_repository(account, config.id);
+        for (int tries = 1;; ++tries) {
+            try {
+                with_share_clone(launcher, instance, token, stop,
+                                 [&](git::Clone& clone) { push(clone, content, config); });
+                return {.share = instance.share};
+            } catch (const git::BranchMoved&) {
+                if (tries == 3) throw;
+            }
+        }
+    }
+};
+
+}  // namespace
+
+PublishResult publish_pack(Launcher& launcher, const PublishRequest& request,
+                           const std::function<void(const PublishProgress&)>& report, const std::stop_token& stop) {
+    try {
+        return Publisher{launcher, request, report, stop}.run();
+    } catch (const base::Cancelled&) { return {.share = launcher.instances.get(request.instance_id).share}; }
+}
+
+void disconnect_share(Launcher& launcher, const std::string& instance_id) {
+    const fs::path clone = share_clone_folder(launcher.paths, instance_id);
+    const base::Turn turn(clone.string(), {});
+    std::optional<PackShare> share;
+    launcher.instances.change(instance_id, [&](Instance& instance) { share = std::exchange(instance.share, {}); });
+    std::error_code ignored;
+    fs::remove_all(clone, ignored);
+    if (!share) return;
+    const std::vector<ExportConfig> configs = export_configs(launcher.paths, instance_id);
+    const auto config = std::ranges::find(configs, share->config_id, &ExportConfig::id);
+    if (config != configs.end() && config->name.ends_with(" (shared)"))  // not one that the player made for exports
+        delete_export_config(launcher.paths, instance_id, share->config_id);
+}
+
+}  // namespace Vornick_core

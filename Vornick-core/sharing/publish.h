@@ -1,0 +1,45 @@
+// Publishing an instance as a packwiz pack in a public repository of its player, and bringing that up to date.
+#pragma once
+
+#include "Vornick-core/launcher.h"
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <stop_token>
+#include <string>
+#include <vector>
+
+namespace Vornick_core {
+
+struct PublishProgress {
+    std::string stage;  // "start", "writing", "commit", "ref"
+    std::string file;   // always empty
+    std::uint64_t done_bytes = 0, total_bytes = 0;
+
+    static json::Fields json_fields();
+};
+
+struct PublishResult {
+    bool needs_confirm = false;         // nothing was published: the player has to agree first
+    std::vector<std::string> embedded;  // to the upload of these files
+    std::optional<PackShare> share;     // as it is now
+
+    static json::Fields json_fields();
+};
+
+struct PublishRequest {
+    std::string instance_id;
+    std::string config_id;                    // blank: the share's own
+    GitHost host = GitHost::github;           // for the first time; later ones go where that went
+    std::vector<std::string> agreed_on = {};  // the files of an earlier answer's `embedded`
+};
+
+// Ends without an error when it is cancelled. Whatever interrupts it, the next one goes on. Throws CoreError.
+PublishResult publish_pack(Launcher&, const PublishRequest&, const std::function<void(const PublishProgress&)>&,
+                           const std::stop_token& = {});
+
+// Forgets the share; the repository stays.
+void disconnect_share(Launcher&, const std::string& instance_id);
+
+}  // namespace Vornick_core

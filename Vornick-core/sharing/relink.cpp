@@ -1,0 +1,114 @@
+#include "Vornick-core/sharing/relink.h"
+
+#include "Vornick-core/content/changes.h"
+#include "Vornick-core/error.h"
+#include "Vornick-core/export/signing_key.h"
+#include "Vornick-core/packs/modpack.h"
+#include "Vornick-core/packs/packwiz/instance.h"
+#include "Vornick-core/sharing/clone.h"
+#include "Vornick-core/sharing/git_host.h"
+#include "Vornick-core/sharing/share_files.h"
+#include "Vornick-core/sharing/shared_pack.h"
+#include "Vornick-core/sharing/tokens.h"
+#include "base/text.h"
+#include "packwiz/format/pack.h"
+
+#include <utility>
+
+namespace Vornick_core {
+namespace {
+
+const GitHostApi& host_of(const std::string& address) {
+    for (const GitHostApi* api : {&github(), &gitlab()})
+        if (api->owns(address)) return *api;
+    throw ModpackError("unsupported git host (expected GitHub or GitLab)");
+}
+
+// What the repository holds counts as published, whatever the instance has.
+void take_published_state(const git::Clone& clone, PackShare& share) {
+    const auto pack = clone.read("pack.toml");
+    std::string version;
+    try {
+        if (pack) version = packwiz::model::read_pack(*pack).version;
+    } catch (const packwiz::Error&) {}
+    if (base::trim(version).empty()) return;
+    std::map<std::string, std::string> digests;
+    for (const auto& [path, id] : clone.file_ids())
+        digests[path] = base::hex_digest(base::DigestKind::sha256, clone.read(path).value_or(""));
+    share.last_published = base::now();
+    share.published_version = version;
+    share.published_index_hash = digests["index.toml"];
+    share.published_signature = pack_signature(digests, share.params);
+    share.published_params = share.params;
+}
+
+SharedConfigFile read_share_config(const git::Clone& clone) {
+    const auto text = clone.read(std::string(share_config_file));
+    if (!text) throw ModpackError("this repository wasn't shared from Vornick (no share config found)");
+    try {
+        return json::from_text<SharedConfigFile>(*text);
+    } catch (const json::Error& error) { throw SerializationError("share config", error.what()); }
+}
+
+}  // namespace
+
+PackShare relink_share(Launcher& launcher, const std::string& instance_id, const std::string& address,
+                       const std::stop_token& stop) {
+    Instance instance = launcher.instances.get(instance_id);
+    if (instance.modpack_locked) throw ModpackError("this modpack is locked — unlock it to share");
+    const GitHostApi& api = host_of(address);
+    PackShare share{.created_at = base::now(), .host = &api == &gitlab() ? GitHost::gitlab : GitHost::github};
+    const std::string token = need_git_token(launcher, share.host), label(api.label());
+    const auto place = api.parse(address);
+    if (!place) throw ModpackError("not a valid " + label + " repository URL");
+    const auto found = api.find(token, place->first, place->second, stop);
+    if (!found) throw HostRefused(label + " 404 Not Found: " + api.web_url(place->first, place->second));
+    share.repo_owner = found->owner;
+    share.repo_name = found->name;
+    share.repo_url = api.web_url(found->owner, found->name);
+    share.branch = found->branch;
+    share.pack_url = api.raw_url(found->owner, found->name, found->branch, "pack.toml");
+
+    instance.share = share;
+    ExportConfig config;
+    with_share_clone(launcher, instance, token, stop, [&](git::Clone& clone) {
+        SharedConfigFile shared = read_share_config(clone);
+        config = std::move(shared.config);
+        share.params = std::move(shared.params);
+        take_published_state(clone, share);
+    });
+    config.id.clear();  // the instance's own stay
+    share.config_id = save_export_config(launcher.paths, instance_id, std::move(config)).id;
+    enable_all_content(launcher, instance_id);
+    launcher.instances.change(instance_id, [&](Instance& now) {
+        fill_from_share(now, share.params);
+        now.share = share;
+    });
+    return share;
+}
+
+void sync_from_shared(Launcher& launcher, const std::string& instance_id, const OnProgress& on_progress,
+                      const std::stop_token& stop) {
+    const Instance instance = launcher.instances.get(instance_id);
+    const PackShare share = share_of(instance);
+    const PackwizShare shared = describe_share(launcher, instance);
+    Instance follower = instance;
+    follower.pack = PackwizPack{share.pack_url, shared.unsup};
+    follower.unsup_public_key = shared.signing_key;
+    with_modpack_errors([&] {
+        launcher.pack_installer().sync(sync_options(launcher, follower), true,
+                                       as_launch_progress(instance_id, on_progress), stop);
+    });
+    restore_pack_content(launcher, instance_id);
+
+    PackShare published = share;
+    try {
+        with_share_clone(launcher, instance, git_token(launcher, share.host).value_or(""), stop,
+                         [&](git::Clone& clone) { take_published_state(clone, published); });
+    } catch (const RemoteError&) { return; }  // the files are there; they only count as not published yet
+    launcher.instances.change(instance_id, [&](Instance& now) {
+        if (now.share == share) now.share = published;
+    });
+}
+
+}  // namespace Vornick_core

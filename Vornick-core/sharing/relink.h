@@ -1,0 +1,20 @@
+// Taking over what a shared repository holds: its share, or its content.
+#pragma once
+
+#include "Vornick-core/launch/launch_progress.h"
+#include "Vornick-core/launcher.h"
+
+#include <stop_token>
+#include <string>
+
+namespace Vornick_core {
+
+// Makes an instance the one that updates a repository that was shared earlier, from here or another computer. `address`
+// is that of the repository, or of something in it.
+PackShare relink_share(Launcher&, const std::string& instance_id, const std::string& address,
+                       const std::stop_token& = {});
+
+// Brings an instance's files back to what was published.
+void sync_from_shared(Launcher&, const std::string& instance_id, const OnProgress&, const std::stop_token&);
+
+}  // namespace Vornick_core

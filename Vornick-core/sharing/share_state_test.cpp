@@ -1,0 +1,101 @@
+#include "Vornick-core/sharing/share_state.h"
+
+#include "Vornick-core/content/installed.h"
+#include "Vornick-core/sharing/relink.h"
+#include "Vornick-core/sharing/share_files.h"
+#include "Vornick-core/sharing/sharing_fixture.h"
+
+#include <doctest/doctest.h>
+
+using namespace Vornick_core;
+
+namespace {
+
+using Changes = std::vector<ShareDiffEntry>;
+
+void edit_params(Launcher& launcher, const std::function<void(SharePackParams&)>& edit) {
+    launcher.instances.change("a", [&](Instance& instance) { edit(instance.share->params); });
+}
+
+}  // namespace
+
+TEST_CASE("what is not published yet is known, at once and file by file") {
+    Sharing all;
+    const auto pending = [&] { return has_unpublished_changes(all.launcher, "a"); };
+    const auto changes = [&] { return unpublished_changes(all.launcher, "a"); };
+    CHECK_FALSE(pending());
+    CHECK_THROWS_WITH(changes(), "modpack error: this instance is not shared");
+
+    all.publish();
+    all.server.forget_requests();
+    CHECK_FALSE(pending());
+    CHECK(all.server.requests().empty());
+    CHECK(changes().empty());
+
+    all.write("a", "scripts/lamps.zs", "changed");
+    all.write("a", "scripts/new.zs", "new");
+    CHECK(pending());
+    CHECK(changes() == Changes{{"index.toml", "modified"},
+                               {"pack.toml", "modified"},
+                               {"scripts/lamps.zs", "modified"},
+                               {"scripts/new.zs", "added"}});
+    all.publish();
+    base::fs::remove(all.game("a") / "scripts/new.zs");
+    CHECK(changes().back() == ShareDiffEntry{"scripts/new.zs", "removed"});
+    all.publish();
+
+    edit_params(all.launcher, [](SharePackParams& params) { params.description = "bright"; });
+    CHECK(pending());
+    CHECK(changes() == Changes{{"__pack_settings__", "modified"}});
+    edit_params(all.launcher, [](SharePackParams& params) { params.news = SharedNews{"Hello", ""}; });
+    all.publish();
+    CHECK_FALSE(pending());
+    CHECK(all.published().at("news.json") == "{\n  \"body\": \"\",\n  \"title\": \"Hello\"\n}");
+    CHECK(all.share().params.news_url == all.server.url("/github-raw/someone/my-pack/main/news.json"));
+    edit_params(all.launcher, [](SharePackParams& params) { params.news.reset(); });
+    all.publish();
+    CHECK_FALSE(all.share().params.news_url);
+
+    const ShareRepoInfo info = share_repo_info(all.launcher, "a");
+    CHECK(info.file_count == all.published().size());
+    CHECK(info.stargazers == 3);
+}
+
+TEST_CASE("another computer takes a shared repository over") {
+    Sharing all;
+    all.publish();
+    edit_params(all.launcher, [](SharePackParams& params) { params.max_memory_mb = 6000; });
+    const PackShare first = all.publish().share.value();
+    const auto relink = [&](const std::string& address) { return relink_share(all.launcher, "a", address); };
+
+    disconnect_share(all.launcher, "a");
+    CHECK_FALSE(base::fs::exists(all.launcher.paths.instance_dir("a") / "share-repo"));
+    CHECK_THROWS_WITH(relink("https://example.org/a/b"),
+                      "modpack error: unsupported git host (expected GitHub or GitLab)");
+    all.hosts.create("github", "other");
+    CHECK_THROWS_WITH(relink(all.server.url("/github-web/someone/other")),
+                      "modpack error: this repository wasn't shared from Vornick (no share config found)");
+
+    PackShare again = relink(first.repo_url + ".git");
+    CHECK(again.published_version == "1.0.1");
+    CHECK(again.published_signature == first.published_signature);
+    CHECK(all.launcher.instances.get("a").max_memory_mb == 6000);
+    CHECK_FALSE(has_unpublished_changes(all.launcher, "a"));
+
+    SUBCASE("whose branch was renamed") {
+        testing::git(all.hosts.repository("github", "my-pack"), "branch -m main trunk");
+        CHECK(relink(first.repo_url).branch == "trunk");
+        all.write("a", "scripts/lamps.zs", "changed");
+        all.publish();
+        CHECK(all.hosts.files("github", "my-pack", "trunk").at("scripts/lamps.zs") == "changed");
+    }
+    SUBCASE("whose files differ") {
+        all.write("a", "scripts/lamps.zs", "changed");
+        relink(first.repo_url);
+        CHECK(has_unpublished_changes(all.launcher, "a"));
+        sync_from_shared(all.launcher, "a", [](const LaunchProgress&) {}, {});
+        CHECK(base::read_file(all.game("a") / "scripts/lamps.zs") == "bright = true\n");
+        CHECK_FALSE(has_unpublished_changes(all.launcher, "a"));
+        CHECK(list_mods(all.launcher, "a").size() == 2);
+    }
+}

@@ -1,0 +1,104 @@
+#include "Vornick-core/sharing/shared_pack.h"
+
+#include "Vornick-core/error.h"
+#include "Vornick-core/export/export_tree.h"
+#include "Vornick-core/export/file_digest.h"
+#include "Vornick-core/sharing/share_files.h"
+#include "base/number.h"
+#include "base/text.h"
+
+#include <algorithm>
+#include <array>
+
+namespace Vornick_core {
+
+std::optional<ExportConfig> published_config(const Launcher& launcher, const Instance& instance) {
+    if (!instance.share) return std::nullopt;
+    std::vector<ExportConfig> configs = export_configs(launcher.paths, instance.id);
+    const auto found = std::ranges::find(configs, instance.share->config_id, &ExportConfig::id);
+    return found == configs.end() ? std::nullopt : std::optional(std::move(*found));
+}
+
+ExportConfig share_config(const Launcher& launcher, const Instance& instance, const std::string& config_id) {
+    const std::vector<ExportConfig> configs = export_configs(launcher.paths, instance.id);
+    if (!base::trim(config_id).empty()) {
+        const auto wanted = std::ranges::find(configs, config_id, &ExportConfig::id);
+        if (wanted == configs.end()) throw ModpackError("share config not found");
+        return *wanted;
+    }
+    if (auto published = published_config(launcher, instance)) return *std::move(published);
+    const auto packwiz = std::ranges::find(configs, ExportFormat::packwiz, &ExportConfig::format);
+    if (packwiz != configs.end()) return *packwiz;
+    return save_export_config(launcher.paths, instance.id,
+                              {.name = instance.name + " (shared)",
+                               .pack_name = instance.name,
+                               .version = "1.0.0",
+                               .selection = default_selection(launcher, instance.id)});
+}
+
+PackContent shared_content(const Launcher& launcher, const Instance& instance, const ExportConfig& config,
+                           const std::stop_token& stop) {
+    return pack_content(launcher,
+                        {.instance_id = instance.id,
+                         .selection = config.selection,
+                         .meta = ExportMeta{.name = config.pack_name, .author = config.author},
+                         .unsup = config.unsup},
+                        stop);
+}
+
+namespace {
+
+std::string digest_of(const packwiz::PackFile& file, const std::stop_token& stop) {
+    if (const auto* text = std::get_if<std::string>(&file.content))
+        return base::hex_digest(base::DigestKind::sha256, *text);
+    return with_io_errors(
+        [&] { return known_digest(base::DigestKind::sha256, std::get<fs::path>(file.content), stop); });
+}
+
+}  // namespace
+
+SharedPack shared_pack(const Launcher& launcher, const Instance& instance, PackContent content,
+                       const ExportConfig& config, const std::string& version, const SharePackParams& params,
+                       const std::stop_token& stop) {
+    content.meta.version = version;
+    if (is_set(params.author)) content.meta.author = base::trim(*params.author);
+    SharedPack out;
+    std::optional<packwiz::UnsupExport> unsup;
+    if (config.unsup)
+        unsup = unsup_export(launcher.paths, instance.id, config.selection, config.sign, config.sign_format);
+    out.files = with_modpack_errors([&] { return packwiz_files(content, unsup); });
+    if (auto news = news_file(params)) out.files.push_back(*std::move(news));
+    std::map<std::string, std::string> digests;
+    for (const packwiz::PackFile& file : out.files) digests[file.path] = digest_of(file, stop);
+    out.index_hash = digests["index.toml"];
+    out.signature = pack_signature(digests, params);
+    return out;
+}
+
+std::string pack_signature(const std::map<std::string, std::string>& digests, const SharePackParams& params) {
+    base::Digest out(base::DigestKind::sha256);
+    for (const auto& [path, digest] : digests)
+        if (!is_beside_pack(path)) out.add(path + '\0' + digest + '\n');
+    out.add(std::string_view("\0params\0", 8));
+    out.add(json::to_text(params));
+    return out.hex();
+}
+
+std::string next_pack_version(std::string_view version) {
+    version = base::trim(version);
+    std::array<std::uint64_t, 3> numbers = {};
+    for (std::uint64_t& number : numbers) {
+        const std::size_t end = std::min(version.find('.'), version.size());
+        const auto read = base::whole_number<std::uint64_t>(version.substr(0, end));
+        if (!read) return "1.0.1";
+        number = *read;
+        version.remove_prefix(std::min(end + 1, version.size()));
+    }
+    return std::to_string(numbers[0]) + "." + std::to_string(numbers[1]) + "." + std::to_string(numbers[2] + 1);
+}
+
+std::string first_pack_version(const ExportConfig& config) {
+    return base::trim(config.version).empty() ? "1.0.0" : config.version;
+}
+
+}  // namespace Vornick_core

@@ -1,0 +1,36 @@
+// The pack that an instance shares, as its files are now.
+#pragma once
+
+#include "Vornick-core/export/pack_content.h"
+
+#include <stop_token>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace Vornick_core {
+
+// The configuration with this id or, for a blank one, that of the instance's share. Makes one when there is none.
+ExportConfig share_config(const Launcher&, const Instance&, const std::string& config_id);
+// That of the share record alone; nothing when it was deleted.
+std::optional<ExportConfig> published_config(const Launcher&, const Instance&);
+
+PackContent shared_content(const Launcher&, const Instance&, const ExportConfig&, const std::stop_token&);
+
+struct SharedPack {
+    std::vector<packwiz::PackFile> files;  // without those of files_beside_pack()
+    std::string signature;                 // of all files and of the parameters
+    std::string index_hash;
+};
+
+// The same content, configuration, version and parameters always give the same pack.
+SharedPack shared_pack(const Launcher&, const Instance&, PackContent, const ExportConfig&, const std::string& version,
+                       const SharePackParams&, const std::stop_token& = {});
+
+// `digests`: of each file by its path, as SHA-256.
+std::string pack_signature(const std::map<std::string, std::string>& digests, const SharePackParams&);
+
+std::string next_pack_version(std::string_view version);  // "1.2.3" becomes "1.2.4"
+std::string first_pack_version(const ExportConfig&);
+
+}  // namespace Vornick_core
