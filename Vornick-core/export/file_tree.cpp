@@ -41,7 +41,7 @@ std::vector<Entry> entries_of(const fs::path& folder, const std::string& path, c
         if (gone || (!is_folder && left_out.contains(below))) continue;
         out.push_back({std::move(below), std::move(shown), entry->path(), is_folder, size});
     }
-    std::ranges::sort(out, {}, &Entry::on_disk);
+    std::ranges::sort(out, {}, [](const Entry& entry) -> const std::string& { return entry.on_disk.native(); });
     return out;
 }
 
