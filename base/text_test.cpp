@@ -4,6 +4,8 @@
 
 #include <doctest/doctest.h>
 
+#include <cstdint>
+
 TEST_CASE("white space of every kind is trimmed") {
     CHECK(base::trim("\t\u00a0 a b\u3000\n") == "a b");
     CHECK(base::trim(" \u2003\n") == "");

@@ -1,10 +1,10 @@
 # What ./run, ./test and ./bench share: the packages they need, and the build. Everything said goes to standard error.
 
-to_build=(g++ cmake ninja-build pkg-config libcurl4-openssl-dev libssl-dev libsodium-dev libsecret-1-dev libarchive-dev
+to_build=(g++ ccache cmake ninja-build pkg-config libcurl4-openssl-dev libssl-dev libsodium-dev libsecret-1-dev libarchive-dev
   zlib1g-dev libsqlite3-dev libicu-dev libfmt-dev nlohmann-json3-dev libtomlplusplus-dev libwebkit2gtk-4.1-dev libdbusmenu-glib-dev
   libbrotli-dev libgit2-dev)
 to_run=(libgl1-mesa-dri xdg-utils ca-certificates)
-to_test=(ccache doctest-dev default-jdk-headless webkit2gtk-driver xvfb dbus-daemon openbox xdotool
+to_test=(doctest-dev default-jdk-headless webkit2gtk-driver xvfb dbus-daemon openbox xdotool
   x11-utils libglib2.0-bin python3-gi gir1.2-gtk-3.0 signify-openbsd git)
 to_bench=(aria2 curl zip) # what downloads and archives are compared with
 
@@ -16,12 +16,15 @@ install_packages() {
   known=$(dpkg-query -W -f='${db:Status-Status} ${Package}\n' "$@" 2>/dev/null) || true # it fails when one is unknown
   for package; do grep -qx "installed $package" <<<"$known" || missing+=("$package"); done
   ((${#missing[@]})) || return 0
-  echo "Installing ${missing[*]}" >&2
-  local sudo=()
+  local log=$root/build/packages.log sudo=()
+  mkdir -p "$root/build"
+  echo "Installing ${#missing[@]} Debian packages with what they need, at most a few minutes (build/packages.log)" >&2
   ((EUID == 0)) || sudo=(sudo)
-  "${sudo[@]}" apt-get update -qq >&2 &&
-    "${sudo[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qqy --no-install-recommends "${missing[@]}" >&2 &&
-    return
+  {
+    "${sudo[@]}" apt-get update -qq &&
+      "${sudo[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qqy --no-install-recommends "${missing[@]}"
+  } >"$log" 2>&1 && return
+  tail -n 5 "$log" >&2
   echo "Could not install them. As root: apt-get install --no-install-recommends ${missing[*]}" >&2
   exit 1
 }

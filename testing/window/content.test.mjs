@@ -36,7 +36,7 @@ test('a mod is found, installed with what it needs, switched off, updated and re
   await app.waitFor('[role=status] p', 'Installed Evening Lamps (+1 dependency)')
   assert.deepEqual(files(), ['common-ground-3.jar', 'evening-lamps-1.1.jar'])
   await app.waitFor('[role=dialog] button', 'Reinstall')
-  await app.click('[role=dialog] button[title="Close"]')
+  await app.click('[role=dialog] button[aria-label="Close"]')
 
   await app.use('Evening Lamps') // the switch goes by the mod's name
   await filesBecome(['common-ground-3.jar', 'evening-lamps-1.1.jar.disabled'])
@@ -60,7 +60,7 @@ test('a mod is found, installed with what it needs, switched off, updated and re
   await filesBecome(['common-ground-3.jar', 'evening-lamps-2.jar.disabled'])
 
   await app.waitFor('[role=row]', '2.0')
-  for (let left = 2; left > 0; left--) await app.click('[role=row] button[title="Remove"]')
+  for (let left = 2; left > 0; left--) await app.click('[role=row] button[aria-label="Remove"]')
   await filesBecome([])
   await app.waitFor('main p', 'Mods, resource packs and shaders go here')
   assert.deepEqual(await app.call('list_mods', { instanceId: 'a' }), [])

@@ -44,7 +44,7 @@ test('a world is backed up, its seed is exact, and it is deleted for good', asyn
   await until('the picture', () => app.inPage(() => document.querySelector('main img')?.naturalWidth > 0))
   await app.screenshot('worlds.png')
 
-  await app.click('button[title="More actions"]')
+  await app.click('button[aria-label="More actions"]')
   await app.click('[role=menuitem]', 'Back up now')
   await app.waitFor('[role=status] p', 'Backed up “Deep cave”')
   const [backup] = entries(path.join(folder, 'backups'))
@@ -53,7 +53,7 @@ test('a world is backed up, its seed is exact, and it is deleted for good', asyn
   const { out } = await app.run('jar', ['tf', path.join(folder, 'backups', backup)], { env: utf8 })
   assert.deepEqual(out.trim().split('\n').sort(), ['Höhle/icon.png', 'Höhle/level.dat'])
 
-  await app.click('button[title="More actions"]')
+  await app.click('button[aria-label="More actions"]')
   await app.click('[role=menuitem]', 'Delete world')
   await app.click('[role=dialog] footer button', 'Delete')
   await app.waitFor('p', 'No worlds yet')

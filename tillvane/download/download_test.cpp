@@ -234,6 +234,9 @@ TEST_CASE("a process ends although it downloads" * doctest::skip()) {  // run by
 }
 
 TEST_CASE("downloads do not hold up the end of the process") {
-    const base::Command itself{{"/proc/self/exe", "--no-skip", "--test-case=a process ends although it downloads"}};
+    // What the detached thread holds at the end is no leak.
+    const base::Command itself{{"/proc/self/exe", "--no-skip", "--test-case=a process ends although it downloads"},
+                               {},
+                               {{"ASAN_OPTIONS", "detect_leaks=0"}}};
     CHECK(base::run(itself, {}, std::chrono::seconds(20)).code == 7);
 }
