@@ -112,6 +112,20 @@ TEST_CASE_FIXTURE(Exported, "a pack of any format installs as the instance that 
     CHECK(tree(install_packwiz(packwiz, {.optional = {parts[0].id}}).id) == without(at_modrinth));
 }
 
+TEST_CASE_FIXTURE(Exported, "a pack without any file still has the game version and the loader") {
+    for (const LoaderKind kind : {LoaderKind::vanilla, LoaderKind::neo_forge, LoaderKind::forge, LoaderKind::quilt}) {
+        launcher.instances.change("a", [&](Instance& instance) {
+            instance.loader = kind;
+            instance.loader_version = ExactLoader{"47.2.0"};
+        });
+        const bool vanilla = kind == LoaderKind::vanilla;
+        const std::string expected = "1.20.1 " + std::string(display_name(kind)) + (vanilla ? " " : " 47.2.0");
+        CHECK(versions(install_file(write_pack(request(ExportFormat::modrinth)), "modrinth")) == expected);
+        CHECK(versions(install_file(write_pack(request(ExportFormat::curseforge)), "curseforge")) == expected);
+        CHECK(versions(install_packwiz(write_pack(request()), {})) == expected);
+    }
+}
+
 TEST_CASE_FIXTURE(Exported, "players choose among the flavours of a signed pack") {
     const std::string fast = install_mod("modrinth", "fast.jar"), nice = install_mod("curseforge", "nice.jar");
     install_mod("modrinth", "always.jar");
