@@ -1,29 +1,38 @@
 import { useTranslate } from '../i18n/TranslationScope'
-import { call, errorText } from '../native/transport'
+import { call, errorText, on } from '../native/transport'
 import { pushToast, removeToast, upsertProgressToast } from './toasts'
+import { clearError, showError } from './ui'
 import { useNative } from './useNative'
 
 /** The saved setups for packs of an instance. One may belong to its share. */
 export const useExportConfigs = (instanceId: string) =>
   useNative(`export-configs:${instanceId}`, () => call('list_export_configs', { instanceId }))
 
-/** Writes a pack, says how it goes, and shows the file. Answers whether there is one. */
+/** Writes a pack, tells how far it is, and shows the file. The player can cancel it. */
 export function useExport(instanceId: string) {
   const t = useTranslate()
   return async (write: () => Promise<string>) => {
-    const toast = `export:${instanceId}`
-    const cancel = () => void call('cancel_op', { instanceId }).catch(() => {})
-    upsertProgressToast(toast, t('instanceSettings.export.exportingToast'), null, cancel)
+    const key = `export:${instanceId}`
+    let cancelled = false
+    const cancel = () => {
+      cancelled = true
+      call('cancel_op', { instanceId: key }).catch(() => {})
+    }
+    const show = (percent: number | null) => upsertProgressToast(key, t('instanceSettings.export.exportingToast'), percent, cancel)
+    const stopListening = on('export://progress', ({ instance_id, done_bytes, total_bytes }) => {
+      if (instance_id === instanceId && total_bytes > 0) show(Math.floor((done_bytes / total_bytes) * 100))
+    })
+    clearError()
+    show(null)
     try {
       const path = await write()
       pushToast(t('instanceSettings.export.exportedToast', { path }), 'success')
       call('reveal_path', { path }).catch(() => {})
-      return true
     } catch (error) {
-      pushToast(errorText(error), 'error')
-      return false
+      if (!cancelled) showError(errorText(error))
     } finally {
-      removeToast(toast)
+      stopListening()
+      removeToast(key)
     }
   }
 }

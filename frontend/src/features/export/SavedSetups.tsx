@@ -4,6 +4,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { ExportConfig } from '../../native/records'
 import { errorText } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { Button, IconButton } from '../../ui/Button'
 import { ConfirmDialog, Dialog } from '../../ui/Dialog'
 import { FormField } from '../../ui/fields'
@@ -57,7 +58,7 @@ export function SavedSetups({ setup, disabled }: { setup: ExportSetup; disabled:
           danger
           title={t('instanceSettings.export.modal.deleteConfigTitle')}
           confirm={t('common.delete')}
-          onConfirm={() => void setup.remove(deleting.id).catch(error => pushToast(errorText(error), 'error'))}
+          onConfirm={() => void setup.remove(deleting.id).catch(error => showError(errorText(error)))}
           onClose={() => setDeleting(null)}
         >
           {t('instanceSettings.export.modal.deleteConfigBody', { name: deleting.name })}
@@ -100,7 +101,7 @@ function useSave(setup: ExportSetup) {
       await setup.save(name)
       pushToast(t(known ? 'instanceSettings.export.modal.updatedToast' : 'instanceSettings.export.modal.savedToast'), 'success')
     } catch (error) {
-      pushToast(errorText(error), 'error')
+      showError(errorText(error))
     }
   }
 }

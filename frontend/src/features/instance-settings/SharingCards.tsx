@@ -5,7 +5,7 @@ import { gitHosts } from '../../native/links'
 import type { ExportConfig, Instance } from '../../native/records'
 import { call, errorText } from '../../native/transport'
 import { useExport, useExportConfigs } from '../../state/exports'
-import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { Button, IconButton, Spinner } from '../../ui/Button'
 import { Badge } from '../../ui/Chip'
 import { ConfirmDialog } from '../../ui/Dialog'
@@ -55,7 +55,7 @@ export function ExportCard({ instance, onShare, onExport }: ExportProps) {
     setRunning(null)
   }
   const remove = async (configId: string) => {
-    await call('delete_export_config', { instanceId, configId }).catch(error => pushToast(errorText(error), 'error'))
+    await call('delete_export_config', { instanceId, configId }).catch(error => showError(errorText(error)))
     await configs.reload()
   }
   const row = (config: ExportConfig) => {

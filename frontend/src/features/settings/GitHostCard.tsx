@@ -5,6 +5,7 @@ import { gitHosts, openExternal, type GitHost } from '../../native/links'
 import { call, errorText } from '../../native/transport'
 import { useGitAccount } from '../../state/shares'
 import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
 import { FormField } from '../../ui/fields'
 import { SectionCard } from '../../ui/layout'
@@ -21,7 +22,7 @@ export function GitHostCard({ provider }: { provider: GitHost }) {
     try {
       pushToast(await act(), 'success')
     } catch (error) {
-      pushToast(errorText(error), 'error')
+      showError(errorText(error))
     }
     await account.reload()
   }

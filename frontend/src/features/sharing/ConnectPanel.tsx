@@ -4,6 +4,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { gitHosts, openExternal, type GitHost } from '../../native/links'
 import { call, errorText } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
 import { ToggleRow } from '../../ui/fields'
 import { SegmentedControl } from '../../ui/SegmentedControl'
@@ -36,7 +37,7 @@ export function ConnectPanel({ provider, onProvider, onConnected }: HostProps & 
       setToken('')
       await onConnected()
     } catch (error) {
-      pushToast(errorText(error), 'error')
+      showError(errorText(error))
     }
     setBusy(false)
   }

@@ -6,6 +6,7 @@ import type { Instance, PackShare, SharePackParams } from '../../native/records'
 import { call, errorText } from '../../native/transport'
 import { flushInstance, refreshInstances } from '../../state/instances'
 import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
 import { Button, IconButton } from '../../ui/Button'
 import { FormField, NumberField, OptionalTextField, TextArea, TextField } from '../../ui/fields'
@@ -42,7 +43,7 @@ function PackSettings({ instance: { id: instanceId }, share, onSaved }: Props) {
       pushToast(t('share.paramsSaved'), 'success')
       await onSaved()
     } catch (error) {
-      pushToast(errorText(error), 'error')
+      showError(errorText(error))
     }
   }
   const memory = (key: 'min_memory_mb' | 'max_memory_mb', label: string) => (

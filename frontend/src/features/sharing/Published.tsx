@@ -7,6 +7,7 @@ import { call, errorText } from '../../native/transport'
 import { PackSelectionEditor } from '../../parts/pack-selection/PackSelectionEditor'
 import { flushInstance, refreshInstances } from '../../state/instances'
 import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
 import { CopyButton } from '../../ui/CopyButton'
 import { ConfirmDialog } from '../../ui/Dialog'
@@ -77,7 +78,7 @@ function Sidebar({ instance, share, sharing, inUse, onSync }: Props) {
   const { provider, incomplete } = share
   const { label } = gitHosts[provider]
   const { pending, publishing, link } = sharing
-  const report = (error: unknown) => pushToast(errorText(error), 'error')
+  const report = (error: unknown) => showError(errorText(error))
   const saveFile = () =>
     call('write_share_file', { instanceId }).then(path => {
       pushToast(t('share.fileSaved', { path }), 'success')

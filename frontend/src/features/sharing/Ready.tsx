@@ -4,7 +4,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { gitHosts, type GitHost } from '../../native/links'
 import type { Instance } from '../../native/records'
 import { call, errorText } from '../../native/transport'
-import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { PackSelectionEditor } from '../../parts/pack-selection/PackSelectionEditor'
 import { BackButton, Button } from '../../ui/Button'
 import { InstanceIcon } from '../../ui/instancePictures'
@@ -31,7 +31,7 @@ export function Ready({ instance, sharing, provider, onProvider, onChangeAccount
     try {
       await call('forge_disconnect', { provider })
     } catch (error) {
-      pushToast(errorText(error), 'error')
+      showError(errorText(error))
     }
     onChangeAccount()
   }

@@ -3,6 +3,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { call, errorText } from '../../native/transport'
 import { flushInstance, refreshInstances } from '../../state/instances'
 import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { FormField } from '../../ui/fields'
@@ -32,7 +33,7 @@ export function RelinkDialog({ instanceId, provider, example, onRelinked, onClos
       pushToast(t('share.relinkedToast'), 'success')
       await refreshInstances()
     } catch (error) {
-      pushToast(errorText(error), 'error')
+      showError(errorText(error))
       setBusy(false)
     }
   }

@@ -9,6 +9,7 @@ import { useExportConfigs } from '../../state/exports'
 import { flushInstance, refreshInstances } from '../../state/instances'
 import { usePendingChanges, useShareLink } from '../../state/shares'
 import { pushToast } from '../../state/toasts'
+import { clearError, showError } from '../../state/ui'
 
 /** Whether a failure means that the host no longer takes the token. */
 export const isTokenRefused = (error: string) =>
@@ -23,7 +24,7 @@ export function useSharedContent(instance: Instance) {
   const own = find(config => (share ? config.id === share.config_id : config.name === sharedName))
   const stored = own ?? find(config => config.format === 'packwiz') ?? null
   const isKnown = configs.value !== undefined || configs.error !== undefined
-  const pack = usePackDraft(instanceId, { stored: isKnown ? stored : undefined, follows: true, unsup: true })
+  const pack = usePackDraft(instanceId, { stored: isKnown ? stored : undefined, unsup: true })
   const ownId = share?.config_id ?? own?.id ?? ''
 
   /** Saves what is chosen, and answers the setup's id. */
@@ -63,6 +64,7 @@ export function useSharing(instance: Instance, provider: GitHost, onTokenRefused
     setEmbedded(null)
     setProgress(null)
     setPublishing(true)
+    clearError()
     try {
       await flushInstance(instanceId)
       const configId = await content.save()
@@ -73,7 +75,7 @@ export function useSharing(instance: Instance, provider: GitHost, onTokenRefused
     } catch (error) {
       const text = errorText(error)
       if (isTokenRefused(text)) onTokenRefused()
-      pushToast(isTokenRefused(text) ? t('share.keyExpired', { provider: gitHosts[provider].label }) : text, 'error')
+      showError(isTokenRefused(text) ? t('share.keyExpired', { provider: gitHosts[provider].label }) : text)
     }
     await refreshInstances().catch(() => {}) // a publish that failed half-way has its repository
     setPublishing(false)

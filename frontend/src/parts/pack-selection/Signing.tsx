@@ -2,6 +2,7 @@ import { RotateCw } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { call, errorText } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
 import { ConfirmButton } from '../../ui/ConfirmButton'
 import { CopyButton } from '../../ui/CopyButton'
@@ -34,7 +35,7 @@ export function Signing({ instanceId, draft, onChange, canRenewKey, hasWeakHashe
       await key.reload()
       pushToast(t('instanceSettings.export.modal.keyRegenerated'), 'success')
     } catch (error) {
-      pushToast(errorText(error), 'error')
+      showError(errorText(error))
     }
   }
   const text = key.value && `public_key=${key.value}`

@@ -7,8 +7,8 @@ import { published, type Assignments } from './flavors'
 export interface Draft {
   mods: ReadonlySet<string>
   files: ReadonlySet<string>
-  /** The mods that the player has seen here; a pack that follows its instance gets each other one. null: it doesn't. */
-  known: readonly string[] | null
+  /** The mods that there were to choose from. The pack gets each one that comes later. */
+  known: readonly string[]
   optional: Readonly<Record<string, OptionalSpec>>
   groups: readonly FlavorGroupSpec[]
   assignments: Assignments
@@ -27,10 +27,10 @@ export interface Content {
 }
 
 /** What somebody gets who changes nothing: all that is switched on, and the usual folders. */
-export const usualDraft = ({ mods, files }: Content, follows: boolean, unsup: boolean): Draft => ({
+export const usualDraft = ({ mods, files }: Content, unsup: boolean): Draft => ({
   mods: new Set(mods.filter(mod => mod.enabled).map(mod => mod.path)),
   files: new Set(files.filter(file => file.usual && !file.isFolder).map(file => file.path)),
-  known: follows ? mods.map(mod => mod.path) : null,
+  known: mods.map(mod => mod.path),
   optional: {},
   groups: [],
   assignments: {},
@@ -39,13 +39,12 @@ export const usualDraft = ({ mods, files }: Content, follows: boolean, unsup: bo
   signFormat: 'signify',
 })
 
-export function storedDraft({ selection, unsup, sign, sign_format }: StoredChoice, { mods, files }: Content, follows: boolean): Draft {
+export function storedDraft({ selection, unsup, sign, sign_format }: StoredChoice, { mods, files }: Content): Draft {
   const { known_mods } = selection
-  const known = known_mods.length > 0 ? known_mods : mods.map(mod => mod.path)
   return {
     mods: new Set(selection.mods),
     files: filesAt(files, selection.files),
-    known: follows || known_mods.length > 0 ? known : null,
+    known: known_mods.length > 0 ? known_mods : mods.map(mod => mod.path),
     optional: selection.optional,
     groups: selection.flavor_groups,
     assignments: selection.flavor_assignments,
@@ -58,7 +57,7 @@ export function storedDraft({ selection, unsup, sign, sign_format }: StoredChoic
 /** Finds the mods again whose files have another name since their update. */
 export function withUpdatedMods(draft: Draft, { mods }: Content): Draft {
   const present = new Set(mods.map(mod => mod.path))
-  const known = new Set([...draft.mods, ...(draft.known ?? []), ...Object.keys(draft.optional), ...Object.keys(draft.assignments)])
+  const known = new Set([...draft.mods, ...draft.known, ...Object.keys(draft.optional), ...Object.keys(draft.assignments)])
   const gone = [...known].filter(path => !present.has(path))
   if (gone.length === 0) return draft
   const fresh = new Map([...present].filter(path => !known.has(path)).map(path => [baseName(path), path]))
@@ -68,7 +67,7 @@ export function withUpdatedMods(draft: Draft, { mods }: Content): Draft {
   return {
     ...draft,
     mods: new Set([...draft.mods].map(renamed)),
-    known: draft.known && draft.known.map(renamed),
+    known: draft.known.map(renamed),
     optional: moved(draft.optional),
     assignments: moved(draft.assignments),
   }
@@ -76,8 +75,8 @@ export function withUpdatedMods(draft: Draft, { mods }: Content): Draft {
 
 /** Adds the mods that came since the player last looked. */
 export function withNewMods(draft: Draft, { mods }: Content): Draft {
-  const known = draft.known && new Set(draft.known)
-  const fresh = known ? mods.map(mod => mod.path).filter(path => !known.has(path)) : []
+  const known = new Set(draft.known)
+  const fresh = mods.map(mod => mod.path).filter(path => !known.has(path))
   return fresh.length === 0 ? draft : { ...draft, mods: new Set([...draft.mods, ...fresh]), known: mods.map(mod => mod.path) }
 }
 
@@ -114,7 +113,7 @@ export function chosen(draft: Draft, format: string) {
   const selection: ExportSelection = {
     mods: [...mods],
     files: [...files],
-    known_mods: [...(known ?? [])],
+    known_mods: [...known],
     optional: Object.fromEntries(optional),
     ...(unsup ? published(groups, assignments, mods) : { flavor_groups: [], flavor_assignments: {} }),
   }

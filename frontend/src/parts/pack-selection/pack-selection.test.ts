@@ -51,20 +51,19 @@ const lamps = 'mods/lamps-1.0.jar'
 const maps = 'mods/maps-2.3.jar'
 
 test('without a choice, a pack has what is switched on and the usual files', () => {
-  const { selection } = chosen(usualDraft({ files: rows, mods: [mod(lamps), mod(maps, false)] }, false, false), 'modrinth')
-  expect(selection).toMatchObject({ mods: [lamps], files: ['scripts/a.js'], known_mods: [] })
+  const { selection } = chosen(usualDraft({ files: rows, mods: [mod(lamps), mod(maps, false)] }, false), 'modrinth')
+  expect(selection).toMatchObject({ mods: [lamps], files: ['scripts/a.js'] })
 })
 
-test('a shared pack gets new mods, but none that was left out; an export keeps what was chosen', () => {
-  const stored = { selection: { ...chosen(usualDraft(content(lamps), true, true), 'packwiz').selection, mods: [] }, unsup: true, sign: false, sign_format: '' }
+test('a saved pack gets new mods, but none that was left out', () => {
+  const { selection } = chosen(usualDraft(content(lamps), true), 'packwiz')
+  const stored = { selection: { ...selection, mods: [] }, unsup: true, sign: false, sign_format: '' }
   const now = content(lamps, maps)
-  expect([...withNewMods(storedDraft(stored, now, true), now).mods]).toEqual([maps])
-  const fixed = { ...stored, selection: { ...stored.selection, known_mods: [] } }
-  expect([...withNewMods(storedDraft(fixed, now, false), now).mods]).toEqual([])
+  expect([...withNewMods(storedDraft(stored, now), now).mods]).toEqual([maps])
 })
 
 test('an update of a mod changes nothing about it', () => {
-  const before = withMode(usualDraft(content(lamps, maps), true, true), lamps, 'optional')
+  const before = withMode(usualDraft(content(lamps, maps), true), lamps, 'optional')
   const after = content('mods/lamps-1.1.jar', maps)
   const draft = withNewMods(withUpdatedMods({ ...before, mods: new Set([maps]) }, after), after)
   expect([...draft.mods]).toEqual([maps])
@@ -101,7 +100,7 @@ test('new groups and choices never share an id; what is removed leaves no assign
 })
 
 test('a mod is in each pack, optional, or in flavours; only packwiz packs know the last', () => {
-  const start = { ...usualDraft(content(lamps), false, true), groups: [group('Light', ['Soft', 'Hard'])], sign: true }
+  const start = { ...usualDraft(content(lamps), true), groups: [group('Light', ['Soft', 'Hard'])], sign: true }
   const optional = withMode(start, lamps, 'optional')
   expect(chosen(optional, 'packwiz').selection.optional).toEqual({ [lamps]: { default: true, description: '' } })
   const flavored = withChoice(optional, lamps, 'own-Light-1', true)

@@ -7,22 +7,20 @@ import { flatten } from './fileTree'
 interface Start {
   /** undefined while it is not known yet; null for what is usual. */
   stored: StoredChoice | null | undefined
-  /** Whether mods that are installed later belong to the pack, too. */
-  follows?: boolean
   /** Whether a new pack has flavours. */
   unsup?: boolean
 }
 
 /** What an instance has for a pack, and what of it is chosen. Nothing is chosen for good until somebody changes it. */
-export function usePackDraft(instanceId: string, { stored, follows = false, unsup = false }: Start) {
+export function usePackDraft(instanceId: string, { stored, unsup = false }: Start) {
   const tree = useNative(`export-tree:${instanceId}`, () => call('export_tree', { instanceId }))
   const [edited, setEdited] = useState<Draft | null>(null)
   const content = useMemo(() => tree.value && { mods: tree.value.mods, files: flatten(tree.value.files) }, [tree.value])
   const draft = useMemo(() => {
     if (!content || stored === undefined) return null
-    const start = stored ? storedDraft(stored, content, follows) : usualDraft(content, follows, unsup)
+    const start = stored ? storedDraft(stored, content) : usualDraft(content, unsup)
     return withNewMods(withUpdatedMods(edited ?? start, content), content)
-  }, [content, stored, follows, unsup, edited])
+  }, [content, stored, unsup, edited])
   return {
     content,
     draft,
