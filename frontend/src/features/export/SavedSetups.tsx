@@ -3,7 +3,6 @@ import { useState, type FormEvent } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { ExportConfig } from '../../native/records'
 import { errorText } from '../../native/transport'
-import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { Button, IconButton } from '../../ui/Button'
 import { ConfirmDialog, Dialog } from '../../ui/Dialog'
@@ -78,7 +77,7 @@ export function SaveButton({ setup, disabled }: { setup: ExportSetup; disabled: 
   const { config, details } = setup
   return (
     <>
-      <Button icon={<Save />} disabled={disabled} onClick={() => (config ? save(config.name) : setNaming(true))}>
+      <Button icon={<Save />} disabled={disabled || (config !== null && !setup.changed)} onClick={() => (config ? save(config.name) : setNaming(true))}>
         {t(config ? 'instanceSettings.export.modal.update' : 'instanceSettings.export.modal.saveAs')}
       </Button>
       {naming && (
@@ -94,12 +93,9 @@ export function SaveButton({ setup, disabled }: { setup: ExportSetup; disabled: 
 }
 
 function useSave(setup: ExportSetup) {
-  const t = useTranslate()
   return async (name: string) => {
-    const known = setup.config !== null
     try {
       await setup.save(name)
-      pushToast(t(known ? 'instanceSettings.export.modal.updatedToast' : 'instanceSettings.export.modal.savedToast'), 'success')
     } catch (error) {
       showError(errorText(error))
     }
