@@ -14,6 +14,7 @@
 #include <map>
 #include <stop_token>
 #include <string>
+#include <vector>
 
 namespace desktop {
 
@@ -26,6 +27,7 @@ struct AppState {
     Operations operations;  // what cancel_op can end
     // How to end the games that are being launched or played, by instance id; without a state until they run.
     Guarded<std::map<std::string, std::stop_source>> games;
+    Guarded<std::map<std::string, std::vector<std::string>>> asked_to_upload;  // the files last shown, by instance id
     Discord discord;
     base::Workers in_order{1};       // for "sync" and "thread" commands
     base::Workers side_by_side{32};  // for "async" commands; most of them wait for a server

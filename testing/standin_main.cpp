@@ -5,6 +5,7 @@
 #include "base/file.h"
 #include "testing/content_services.h"
 #include "testing/game_services.h"
+#include "testing/git_hosts.h"
 #include "testing/loader_services.h"
 #include "testing/sign_in_services.h"
 #include "testing/stand_in.h"
@@ -26,6 +27,7 @@ int main(int count, char** arguments) try {
     testing::ContentServices content(server);
     content.put_pictures_into_addresses();
     content.publish_examples();
+    const testing::GitHosts git_hosts(server);
 
     base::replace_file(arguments[2], server.services());
     std::printf("%d\n", server.port());

@@ -21,6 +21,7 @@ Commands provider_commands();
 Commands running_commands();
 Commands screenshot_commands();
 Commands server_commands();
+Commands sharing_commands();
 Commands skin_commands();
 Commands version_commands();
 Commands window_commands();

@@ -16,7 +16,8 @@ using Vornick_core::Instance;
 
 Vornick_core::InUse in_use(AppState& state) {
     return [&state](const std::string& id) {
-        return state.operations.under_way(id) || state.operations.any_under_way(world_key(id));
+        return state.operations.under_way(id) || state.operations.under_way("publish:" + id) ||
+               state.operations.any_under_way(world_key(id));
     };
 }
 

@@ -20,7 +20,12 @@ void stop(AppState& state, const call::Stop& args) {
     game.request_stop();
 }
 
-void cancel_op(AppState& state, const call::CancelOp& args) { state.operations.cancel(args.instance_id); }
+// The pack of an instance may be exported or published beside what else is done with it.
+void cancel_op(AppState& state, const call::CancelOp& args) {
+    for (const char* work : {"", "export:", "publish:"})
+        if (const std::string key = work + args.instance_id; state.operations.under_way(key))
+            return state.operations.cancel(key);
+}
 
 std::vector<std::string> get_running(AppState& state, const call::GetRunning&) {
     std::vector<std::string> out;

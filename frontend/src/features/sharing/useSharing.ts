@@ -92,7 +92,7 @@ export function useSharing(instance: Instance, provider: GitHost, onTokenRefused
     declineEmbedded: () => setEmbedded(null),
     cancel() {
       cancelled.current = true
-      call('cancel_op', { instanceId }).catch(() => {})
+      call('cancel_op', { instanceId: `publish:${instanceId}` }).catch(() => {})
     },
     edit(draft: Draft) {
       content.pack.edit(draft)
