@@ -5,6 +5,7 @@
 #include "Vornick-core/export/file_digest.h"
 #include "Vornick-core/export/icon.h"
 #include "Vornick-core/export/inside.h"
+#include "Vornick-core/export/saved_selection.h"
 #include "Vornick-core/export/signing_key.h"
 #include "Vornick-core/export/unknown_versions.h"
 #include "base/cancelled.h"
@@ -38,15 +39,6 @@ bool can_refer_to(ExportFormat format, const std::string& provider) {
     return provider == json_names(format)[static_cast<std::size_t>(format)];
 }
 
-// A selection that was saved earlier does not name what came since: updated mods among them.
-PathSet chosen_mods(const ExportSelection& selection, const std::vector<InstalledMod>& installed) {
-    PathSet chosen(selection.mods.begin(), selection.mods.end());
-    const PathSet known(selection.known_mods.begin(), selection.known_mods.end());
-    for (const InstalledMod& mod : installed)
-        if (!known.empty() && has_provider(mod) && !known.contains(mod.path)) chosen.insert(mod.path);
-    return chosen;
-}
-
 std::optional<packwiz::model::ModOption> option_of(const std::string& path, const ExportSelection& selection,
                                                    const std::vector<std::string>& flavors) {
     const auto spec = selection.optional.find(path);
@@ -56,7 +48,8 @@ std::optional<packwiz::model::ModOption> option_of(const std::string& path, cons
     return packwiz::model::ModOption{true, true, ""};
 }
 
-Candidate candidate(InstalledMod mod, const fs::path& game_folder, const PackRequest& request) {
+Candidate candidate(InstalledMod mod, const fs::path& game_folder, const PackRequest& request,
+                    const ExportSelection& selection) {
     Candidate out{
         {.path = mod.path, .file = game_folder / mod.path, .name = mod.name.empty() ? mod.filename : mod.name}};
     if (!lies_inside(game_folder, out.item.file))
@@ -65,10 +58,10 @@ Candidate candidate(InstalledMod mod, const fs::path& game_folder, const PackReq
                            "it out of the pack");
     out.item.size = fs::file_size(out.item.file);
     if (mod.side == "client" || mod.side == "server") out.item.side = mod.side;
-    const auto& flavors = request.selection.flavor_assignments;
+    const auto& flavors = selection.flavor_assignments;
     if (const auto mine = flavors.find(mod.path); request.unsup && mine != flavors.end())
         out.item.flavors = mine->second;
-    out.item.option = option_of(mod.path, request.selection, out.item.flavors);
+    out.item.option = option_of(mod.path, selection, out.item.flavors);
     if (can_refer_to(request.format, mod.source) && mod.project_id && mod.version_id) {
         out.provider = std::move(mod.source);
         out.version = {*std::move(mod.project_id), *std::move(mod.version_id)};
@@ -80,14 +73,15 @@ Candidate candidate(InstalledMod mod, const fs::path& game_folder, const PackReq
 std::vector<Candidate> candidates(const Launcher& launcher, const PackRequest& request) {
     const fs::path game_folder = launcher.paths.instance_game_dir(request.instance_id);
     std::vector<InstalledMod> installed = list_mods(launcher, request.instance_id);
-    const PathSet chosen = chosen_mods(request.selection, installed), left_out = files_of_content(installed);
+    const ExportSelection selection = as_of_now(request.selection, installed);
+    const PathSet chosen(selection.mods.begin(), selection.mods.end()), left_out = files_of_content(installed);
     std::map<std::string, Candidate> found;
     for (InstalledMod& mod : installed) {
         if (!mod.enabled || !chosen.contains(mod.path)) continue;
         const std::string path = mod.path;
-        found.emplace(path, candidate(std::move(mod), game_folder, request));
+        found.emplace(path, candidate(std::move(mod), game_folder, request, selection));
     }
-    for (FoundFile& file : chosen_files(game_folder, left_out, request.selection.files)) {
+    for (FoundFile& file : chosen_files(game_folder, left_out, selection.files)) {
         if (file.file != game_folder / file.path || !base::is_safe_path(file.path))
             throw ModpackError("other computers cannot have a file called " + file.path +
                                ". Rename it, or leave it out of the pack");

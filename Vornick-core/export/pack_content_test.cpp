@@ -75,15 +75,22 @@ TEST_CASE_FIXTURE(Exports, "a lookup that fails ends the build, and only an unkn
     CHECK(server.requests().empty());
 }
 
-TEST_CASE_FIXTURE(Exports, "a saved selection includes what was updated since") {
-    const std::string old = install_mod("modrinth", "lamps-1.jar"), unwanted = install_mod("modrinth", "other.jar");
+TEST_CASE_FIXTURE(Exports, "what was chosen of a mod holds for its next version, and new mods are included") {
+    const std::string old = install_mod("modrinth", "lamps-1.0.jar"), removed = install_mod("modrinth", "x-1.jar"),
+                      unwanted = install_mod("modrinth", "other-1.0.jar");
     PackRequest saved = request();
-    saved.selection = {.mods = {old}, .known_mods = {old, unwanted}};
-    fs::remove(game("a") / old);
-    install_mod("modrinth", "lamps-2.jar");
-    CHECK(list(content_of(saved)) == Texts{"mods/lamps-2.jar modrinth"});
-    saved.selection.known_mods.clear();
-    CHECK(list(content_of(saved)).empty());
+    saved.unsup = true;
+    saved.selection = {
+        .mods = {old, removed}, .known_mods = {old, removed, unwanted}, .optional = {{old, {false, "!"}}}};
+    for (const std::string& path : {old, removed, unwanted}) fs::remove(game("a") / path);
+    for (const char* name : {"lamps-1.1.jar", "other-1.1.jar", "new.jar"}) install_mod("modrinth", name);
+
+    const PackContent content = content_of(saved);
+    CHECK(list(content) == Texts{"mods/lamps-1.1.jar modrinth", "mods/new.jar modrinth"});
+    CHECK(content.items[0].option->description == "!");
+    CHECK_FALSE(content.items[1].option);
+    saved.selection.known_mods.clear();  // as older configurations have it
+    CHECK(list(content_of(saved)) == Texts{"mods/lamps-1.1.jar modrinth"});
 }
 
 TEST_CASE_FIXTURE(Exports, "a pack names the loader version that the instance plays with") {
