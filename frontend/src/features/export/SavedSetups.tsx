@@ -40,7 +40,7 @@ export function SavedSetups({ setup, disabled }: { setup: ExportSetup; disabled:
               </span>
             </span>
           </button>
-          <span className={`flex shrink-0 group-focus-within:flex group-hover:flex ${config === open ? '' : 'hidden'}`}>
+          <span className="hidden shrink-0 group-focus-within:flex group-hover:flex">
             {config === open && <IconButton icon={<Pencil />} title={t('common.rename')} size="sm" onClick={() => setRenaming(true)} />}
             <IconButton icon={<Trash2 />} title={t('common.delete')} size="sm" danger onClick={() => setDeleting(config)} />
           </span>
