@@ -2,8 +2,10 @@
 
 #include "Vornick-core/packs/modpack.h"
 #include "Vornick-core/packs/packwiz/instance.h"
+#include "Vornick-core/sharing/share_state.h"
 #include "Vornick-core/sharing/shared_pack.h"
 #include "Vornick-core/sharing/sharing_fixture.h"
+#include "base/process.h"
 
 #include <doctest/doctest.h>
 
@@ -123,6 +125,116 @@ TEST_CASE("a publication can be cancelled at every stage") {
         CHECK(testing::git(all.hosts.repository("github", "my-pack"), "rev-list --count main") == "2\n");
     }
     CHECK(all.publish().share->published_version == "1.0.1");
+}
+
+// Run by the next test, in a process that can be killed.
+TEST_CASE("a publication of its own" * doctest::skip()) {
+    const char* const folder = ::getenv("VORNICK_TEST_DATA");
+    if (!folder) return;
+    base::use_services(base::read_file(fs::path(folder) / "services.json"));
+    Launcher launcher(fs::path(folder) / "data");
+    launcher.set_session_git_token(GitHost::github, testing::GitHosts::token);
+    publish_pack(launcher, {.instance_id = "a"}, [](const PublishProgress&) {});
+}
+
+TEST_CASE("whenever the launcher is killed, the next publication puts everything right") {
+    Sharing all;
+    base::replace_file(all.folder.path() / "services.json", all.server.services());
+    const base::Command child{
+        .arguments = {fs::read_symlink("/proc/self/exe"), "--no-skip", "-tc=a publication of its own"},
+        .environment = {{"VORNICK_TEST_DATA", all.folder.path()}, {"TMPDIR", all.folder.path()}}};
+    const auto publish_for = [&](std::optional<std::chrono::milliseconds> time) {
+        base::Process process(child, base::Process::Output::drop);
+        if (time) process.wait_for(*time);
+        else CHECK(process.wait() == 0);
+        process.kill();
+        process.wait();
+    };
+    const auto start = std::chrono::steady_clock::now();
+    publish_for({});
+    const auto whole = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - start);
+    const auto repositories = all.hosts.repository("github", "my-pack").parent_path();
+
+    constexpr int moments = 12;
+    for (int moment = 0; moment < moments; ++moment) {
+        CAPTURE(moment);
+        const bool is_first = moment % 2 == 0;
+        if (is_first) {
+            disconnect_share(all.launcher, "a");
+            fs::remove_all(repositories);
+        }
+        all.write("a", "scripts/lamps.zs", "moment " + std::to_string(moment));
+        publish_for(whole * (moment + 1) / moments);
+        const std::string version = all.publish().share->published_version.value();
+        const std::string name = all.share().repo_name;
+        CHECK(all.published(name).at("scripts/lamps.zs") == "moment " + std::to_string(moment));
+        CHECK(all.published(name).at("pack.toml").find('"' + version + '"') != std::string::npos);
+        CHECK_FALSE(has_unpublished_changes(all.launcher, "a"));
+        CHECK(std::distance(fs::directory_iterator(repositories), fs::directory_iterator()) == 1);
+        testing::git(all.hosts.repository("github", name), "fsck --strict");
+    }
+}
+
+TEST_CASE("nothing that is written or said holds the token") {
+    Sharing all;
+    const std::string token = testing::GitHosts::token, encoded = base::base64("x-access-token:" + token);
+    all.launcher.set_session_git_token(GitHost::github, std::nullopt);
+    connect_git_host(all.launcher, GitHost::github, token, true);
+    std::string said;
+    all.publish();
+    all.write("a", "scripts/lamps.zs", "changed");
+    all.hosts.expire_token();
+    said += all.failure_of_publish();
+    all.hosts.renew_token();
+    all.server.serve("/github-web/someone/my-pack.git/git-receive-pack", {.status = 500});
+    said += all.failure_of_publish();
+    CHECK(said.find("401") != std::string::npos);
+    CHECK(said.find("500") != std::string::npos);
+
+    int files = 0;
+    for (const auto& entry : fs::recursive_directory_iterator(all.folder.path()))
+        if (entry.is_regular_file()) {
+            said += base::read_file(entry.path());
+            ++files;
+        }
+    for (const auto& [path, bytes] : all.published()) said += bytes;
+    CHECK(files > 20);
+    CHECK(said.find(token) == std::string::npos);
+    CHECK(said.find(encoded) == std::string::npos);
+}
+
+TEST_CASE("players of a signed pack refuse what its author did not sign") {
+    Sharing all;
+    const ExportConfig config = save_export_config(
+        all.launcher.paths, "a",
+        {.name = "signed", .selection = default_selection(all.launcher, "a"), .unsup = true, .sign = true});
+    all.publish();
+    CHECK_FALSE(has_unpublished_changes(all.launcher, "a"));
+    const PackwizShare link = resolve_share(all.published().at("SHARE-LINK.txt"));
+    REQUIRE(link.signing_key);
+
+    Instance theirs = create_packwiz_instance(
+        all.launcher, {.name = "Theirs", .url = link.pack_url, .unsup = link.unsup, .public_key = link.signing_key});
+    const auto sync = [&] { sync_modpack(all.launcher, theirs.id, SyncMode::update, [](const auto&) {}, {}); };
+    sync();
+    CHECK(fs::exists(all.game(theirs.id) / "mods/lamps.jar"));
+    for (const std::string path : {"pack.toml", "index.toml", "mods/lamps.pw.toml", "scripts/lamps.zs"}) {
+        CAPTURE(path);
+        const std::string address = "/github-raw/someone/my-pack/main/" + path;
+        std::string changed = all.published().at(path);
+        changed.back() ^= 1;
+        fs::remove_all(all.game(theirs.id));
+        fs::remove(all.launcher.paths.modpack_manifest(theirs.id));
+        all.server.serve(address, {.body = changed, .type = "text/plain"});
+        std::string failure;
+        try {
+            sync();
+        } catch (const ModpackError& error) { failure = error.what(); }
+        CHECK((failure != "" || !installed_pack(all.launcher, theirs.id).complete));
+        CHECK(base::read_file_if_present(all.game(theirs.id) / path) != changed);
+        all.server.answer(address, [&](const testing::Request& request) { return all.hosts.answer(request); });
+    }
+    sync();
 }
 
 TEST_CASE("the next version of a pack") {
