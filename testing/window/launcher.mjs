@@ -23,6 +23,10 @@ import { fileURLToPath } from 'node:url'
 
 const root = fileURLToPath(new URL('../..', import.meta.url))
 export const binary = process.env.VORNICK_BINARY ?? path.join(root, 'build/desktop/Vornick')
+// The driver alone leaves an element at the very edge, where it may be cut off.
+const scrollThere = `const { top, bottom } = arguments[0].getBoundingClientRect()
+  const list = arguments[0].closest('main')?.getBoundingClientRect()
+  if (list && (top < list.top || bottom > list.bottom)) arguments[0].scrollIntoView({ block: 'center' })`
 const patience = 15000 // milliseconds until a wait has failed
 
 /** Tries until the result is neither false nor nothing. */
@@ -186,14 +190,16 @@ export async function startLauncher(t, { args = [], program = binary, desktop, .
   }
   const waitFor = (selector, text) => until(`${selector} ${text ?? ''}`, () => find(selector, text))
   const elementPath = async (selector, text) => `element/${Object.values(await waitFor(selector, text))[0]}`
-  /** False when something covers the element, or it has left the page. */
-  const clickOnce = (element) =>
-    session('POST', `element/${Object.values(element)[0]}/click`, {}).then(
+  /** False when something covers the element, or it has left the page. What is out of sight is scrolled to first. */
+  const clickOnce = async (element) => {
+    await session('POST', 'execute/sync', { script: scrollThere, args: [element] }).catch(() => {})
+    return session('POST', `element/${Object.values(element)[0]}/click`, {}).then(
       () => true,
       (error) => {
         if (!/intercepted|stale|not interactable/.test(error.kind)) throw error
       },
     )
+  }
 
   const app = {
     ...desktop,
