@@ -25,14 +25,24 @@ TEST_CASE("versions are compared as numbers") {
     }
 }
 
-TEST_CASE("without a web site nothing is asked for") {
+namespace {
+
+// Other tests need the addresses again.
+struct Services {
+    const std::string before = base::services_document();
+    ~Services() { base::use_services(before); }
+};
+
+}  // namespace
+
+TEST_CASE_FIXTURE(Services, "without a web site nothing is asked for") {
     base::use_services(R"({"website":""})");
     CHECK(remote::no_releases());
     CHECK_THROWS_WITH_AS(remote::latest_version(), remote::no_releases()->c_str(), CoreError);
     CHECK_THROWS_AS(remote::fetch_changelog(), CoreError);
 }
 
-TEST_CASE("the site's documents are read as they are, and its failures told") {
+TEST_CASE_FIXTURE(Services, "the site's documents are read as they are, and its failures told") {
     testing::StandIn site;
     base::use_services(R"({"website":")" + site.url() + R"("})");
     const std::string address = site.url("/version.json");

@@ -12,6 +12,10 @@
 #include <doctest/doctest.h>
 #include <nlohmann/json.hpp>
 
+#include <csignal>
+
+#include <sys/resource.h>
+
 using namespace Vornick_core;
 
 namespace {
@@ -195,7 +199,7 @@ TEST_CASE_FIXTURE(Exported, "the same instance gives the same bytes") {
     }
 }
 
-TEST_CASE_FIXTURE(Exported, "an export that is cancelled leaves nothing") {
+TEST_CASE_FIXTURE(Exported, "an export that is cancelled, or finds no room, leaves nothing") {
     for (const char* path : {"mods/1.jar", "mods/2.jar"}) write("a", path, "own");
     const auto files = [&] {
         return std::distance(fs::directory_iterator(export_folder(launcher.paths)), fs::directory_iterator());
@@ -206,5 +210,16 @@ TEST_CASE_FIXTURE(Exported, "an export that is cancelled leaves nothing") {
         if (report.done_bytes > 0) stop.request_stop();
     };
     CHECK_THROWS_AS(export_pack(launcher, request(), {}, cancel, stop.get_token()), base::Cancelled);
+    CHECK(files() == before);
+
+    write("a", "mods/large.jar", base::random_bytes(200'000));
+    rlimit usual = {};
+    ::getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit small = {100'000, usual.rlim_max};
+    const auto on_excess = std::signal(SIGXFSZ, SIG_IGN);
+    ::setrlimit(RLIMIT_FSIZE, &small);
+    CHECK_THROWS_AS(write_pack(request()), IoError);
+    ::setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, on_excess);
     CHECK(files() == before);
 }
