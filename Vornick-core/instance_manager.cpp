@@ -145,23 +145,26 @@ Instance InstanceManager::create_custom(std::string_view name, const std::string
 }
 
 void InstanceManager::remove(const std::string& id, const InUse& in_use) {
-    auto locked = lock(id);
-    if (load(id).featured) throw ModpackError("Featured packs can't be deleted");
-    if (in_use(id)) throw InstanceInUse(id);
-    const fs::path discarded = discard(paths_, paths_.instance_dir(id));
-    locked.unlock();
-    delete_folder(discarded);
+    const auto take_away = [&] {
+        const auto locked = lock(id);
+        if (load(id).featured) throw ModpackError("Featured packs can't be deleted");
+        if (in_use(id)) throw InstanceInUse(id);
+        return discard(paths_, paths_.instance_dir(id));
+    };
+    delete_folder(take_away());
 }
 
 void InstanceManager::uninstall_game(const std::string& id, const InUse& in_use) {
-    auto locked = lock(id);
-    if (in_use(id)) throw InstanceInUse(id);
-    const fs::path discarded = discard(paths_, paths_.instance_game_dir(id));
-    std::error_code ignored;
-    fs::remove(paths_.modpack_manifest(id), ignored);
-    fs::remove(paths_.user_content(id), ignored);
-    locked.unlock();
-    delete_folder(discarded);
+    const auto take_away = [&] {
+        const auto locked = lock(id);
+        if (in_use(id)) throw InstanceInUse(id);
+        fs::path discarded = discard(paths_, paths_.instance_game_dir(id));
+        std::error_code ignored;
+        fs::remove(paths_.modpack_manifest(id), ignored);
+        fs::remove(paths_.user_content(id), ignored);
+        return discarded;
+    };
+    delete_folder(take_away());
 }
 
 void InstanceManager::finish_removals() const {
@@ -184,12 +187,8 @@ std::string InstanceManager::unique_id(std::string_view name) const {
         [&](const std::string& number) { return wanted + "-" + number; });
 }
 
-std::unique_lock<std::mutex> InstanceManager::lock(const std::string& id) const {
-    const auto mutex_of = [&]() -> std::mutex& {
-        const std::lock_guard guard(locks_mutex_);
-        return locks_[id];
-    };
-    return std::unique_lock(mutex_of());
+base::Turn InstanceManager::lock(const std::string& id) const {
+    return base::Turn(paths_.instance_config(id).string(), {});
 }
 
 // A record that cannot be reached counts too: its id is not free.

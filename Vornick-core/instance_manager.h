@@ -3,11 +3,10 @@
 
 #include "Vornick-core/instance.h"
 #include "Vornick-core/paths.h"
+#include "base/threads.h"
 
 #include <filesystem>
 #include <functional>
-#include <map>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -58,15 +57,13 @@ public:
     std::string unique_id(std::string_view name) const;
 
 private:
-    std::unique_lock<std::mutex> lock(const std::string& id) const;
+    base::Turn lock(const std::string& id) const;
     bool exists(const std::string& id) const;
     std::optional<Instance> find(const std::string& id) const;
     Instance load(const std::string& id) const;
     void save(const Instance&) const;
 
     Paths paths_;
-    mutable std::mutex locks_mutex_;
-    mutable std::map<std::string, std::mutex> locks_;  // by id
 };
 
 }  // namespace Vornick_core

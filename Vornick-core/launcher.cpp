@@ -1,6 +1,7 @@
 #include "Vornick-core/launcher.h"
 
 #include "Vornick-core/error.h"
+#include "Vornick-core/record_file.h"
 #include "base/services.h"
 #include "packwiz/providers/curseforge/curseforge.h"
 #include "packwiz/providers/modrinth/modrinth.h"
@@ -17,13 +18,7 @@ std::array<fs::path, 3> caches(const Paths& paths) {
 
 }  // namespace
 
-LauncherSettings Launcher::settings() const {
-    const auto text = with_io_errors([&] { return base::read_file_if_present(paths.settings_file()); });
-    if (!text) return {};
-    try {
-        return json::from_text<LauncherSettings>(*text);
-    } catch (const json::Error& error) { throw SerializationError(paths.settings_file().string(), error.what()); }
-}
+LauncherSettings Launcher::settings() const { return read_record<LauncherSettings>(paths.settings_file()); }
 
 LauncherSettings Launcher::settings_for_page() {
     LauncherSettings out = settings();
@@ -35,39 +30,23 @@ LauncherSettings Launcher::settings_for_page() {
     return out;
 }
 
-LauncherSettings Launcher::settings_to_change() const {
-    try {
-        return settings();
-    } catch (const SerializationError&) {
-        with_io_errors([&] { base::set_aside(paths.settings_file()); });
-        return {};
-    }
-}
-
 void Launcher::change_settings(const std::function<void(LauncherSettings&)>& edit) {
-    const std::lock_guard lock(settings_lock_);
-    LauncherSettings changed = settings_to_change();
-    edit(changed);
-    write_settings(std::move(changed));
+    const auto edit_and_protect = [&](LauncherSettings& settings) {
+        edit(settings);
+        if (settings.curseforge_api_key) settings.curseforge_api_key->protect();
+        if (settings.github_token) settings.github_token->protect();
+        for (auto& [host, token] : settings.git_host_tokens) token.protect();
+    };
+    change_record<LauncherSettings>(paths.settings_file(), edit_and_protect, {.mode = 0600});
 }
 
 void Launcher::save_settings(LauncherSettings from_page) {
-    const std::lock_guard lock(settings_lock_);
-    const LauncherSettings stored = settings_to_change();
-    from_page.github_token = stored.github_token;
-    from_page.git_host_tokens = stored.git_host_tokens;
-    if (!from_page.curseforge_api_key && page_lacks_key_) from_page.curseforge_api_key = stored.curseforge_api_key;
-    else page_lacks_key_ = false;
-    write_settings(std::move(from_page));
-}
-
-void Launcher::write_settings(LauncherSettings settings) const {
-    if (settings.curseforge_api_key) settings.curseforge_api_key->protect();
-    if (settings.github_token) settings.github_token->protect();
-    for (auto& [host, token] : settings.git_host_tokens) token.protect();
-    with_io_errors([&] {
-        base::create_folders(paths.root());
-        base::replace_file(paths.settings_file(), json::to_text(settings, true), 0600);
+    change_settings([&](LauncherSettings& stored) {
+        from_page.github_token = stored.github_token;
+        from_page.git_host_tokens = stored.git_host_tokens;
+        if (!from_page.curseforge_api_key && page_lacks_key_) from_page.curseforge_api_key = stored.curseforge_api_key;
+        else page_lacks_key_ = false;
+        stored = std::move(from_page);
     });
 }
 

@@ -55,10 +55,6 @@ public:
     std::uint64_t clear_cache() const;  // returns what is left
 
 private:
-    LauncherSettings settings_to_change() const;
-    void write_settings(LauncherSettings) const;
-
-    std::mutex settings_lock_;
     std::atomic<bool> page_lacks_key_ = false;
     mutable std::mutex tokens_lock_;
     std::map<GitHost, std::string> session_tokens_;

@@ -1,53 +1,39 @@
-// Small records that nothing else depends on, such as an instance's stars. What cannot be read counts as empty, but is
-// never destroyed by the next change.
+// The core's records in files of their own: base/record_file.h with the errors of the core.
 #pragma once
 
 #include "Vornick-core/error.h"
-#include "base/json.h"
-#include "base/threads.h"
-
-#include <optional>
+#include "base/record_file.h"
 
 namespace Vornick_core {
 
-// The default when the file is missing, unreadable or damaged.
+template <class Action>
+auto with_record_errors(Action&& action) {
+    try {
+        return with_io_errors(action);
+    } catch (const base::DamagedRecord& error) { throw SerializationError(error.path().string(), error.what()); }
+}
+
+// The default one when there is no file. Throws IoError and SerializationError.
+template <class T>
+T read_record(const base::fs::path& file) {
+    return with_record_errors([&] { return base::read_record<T>(file); });
+}
+
+// For small records that nothing else depends on, such as an instance's stars: the default one whatever is wrong. The
+// next change sets a damaged file aside.
 template <class T>
 T load_record(const base::fs::path& file) {
     try {
-        if (const auto text = base::read_file_if_present(file)) return json::from_text<T>(*text);
+        return base::read_record<T>(file);
     } catch (const base::FileError&) {
-    } catch (const json::Error&) {}
+    } catch (const base::DamagedRecord&) {}
     return {};
 }
 
-// Changes the record as it is now and saves it; changes of one file wait for each other. A damaged file is first set
-// aside. Answers what `edit` does. Throws IoError, also when there is a file that cannot be read.
+// Throws IoError, and SerializationError where the rules refuse a damaged file.
 template <class T, class Edit>
-auto change_record(const base::fs::path& file, Edit edit) {
-    const base::Turn turn(file.string(), {});
-    return with_io_errors([&] {
-        T record;
-        if (const auto text = base::read_file_if_present(file)) {
-            try {
-                record = json::from_text<T>(*text);
-            } catch (const json::Error&) {
-                base::set_aside(file);
-                record = {};
-            }
-        }
-        const auto save = [&] {
-            base::create_folders(file.parent_path());
-            base::replace_file(file, json::to_text(record, true));
-        };
-        if constexpr (std::is_void_v<decltype(edit(record))>) {
-            edit(record);
-            save();
-        } else {
-            auto answer = edit(record);
-            save();
-            return answer;
-        }
-    });
+auto change_record(const base::fs::path& file, Edit&& edit, const base::RecordRules& rules = {}) {
+    return with_record_errors([&] { return base::change_record<T>(file, edit, rules); });
 }
 
 }  // namespace Vornick_core

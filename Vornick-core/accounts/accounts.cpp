@@ -1,8 +1,8 @@
 #include "Vornick-core/accounts/accounts.h"
 
 #include "Vornick-core/error.h"
+#include "Vornick-core/record_file.h"
 #include "base/digest.h"
-#include "base/file.h"
 #include "base/uuid.h"
 
 #include <algorithm>
@@ -49,6 +49,14 @@ void AccountStore::upsert(Account account) {
     else *found = std::move(account);
 }
 
+void AccountStore::complete() {
+    for (Account& account : accounts) {
+        if (account.kind != AccountKind::offline || !account.uuid.empty()) continue;
+        account.uuid = offline_uuid(account.username);
+        if (account.id.empty()) account.id = account.uuid;
+    }
+}
+
 std::string offline_uuid(std::string_view name) {
     std::string digits = base::hex_digest(base::DigestKind::md5, "OfflinePlayer:" + std::string(name));
     digits[12] = '3';  // version 3: made from a name
@@ -58,18 +66,14 @@ std::string offline_uuid(std::string_view name) {
 
 Accounts::Accounts(const Paths& paths) : file_(paths.accounts_file()), sessions_(paths.msa_db_file()) {}
 
-AccountStore Accounts::list() const {
-    const std::lock_guard lock(mutex_);
-    return read();
-}
+AccountStore Accounts::list() const { return read_record<AccountStore>(file_); }
 
 AccountStore Accounts::select(const std::string& id) {
-    const std::lock_guard lock(mutex_);
-    AccountStore store = read();
-    if (!store.find(id)) return store;
-    store.selected = id;
-    write(store);
-    return store;
+    return change(
+        [&](AccountStore& store) {
+            if (store.find(id)) store.selected = id;
+        },
+        false);
 }
 
 AccountStore Accounts::add_offline(const std::string& username) {
@@ -85,57 +89,33 @@ AccountStore Accounts::add_microsoft(const tillvane::msa::Account& session) {
 }
 
 AccountStore Accounts::add(Account account) {
-    const std::lock_guard lock(mutex_);
-    AccountStore store;
-    try {
-        store = read();
-    } catch (const SerializationError&) {
-        with_io_errors([&] { base::set_aside(file_); });
-    }
-    store.upsert(std::move(account));
-    write(store);
-    return store;
+    return change([&](AccountStore& store) { store.upsert(std::move(account)); }, true);
 }
 
 AccountStore Accounts::remove(const std::string& id) {
-    const std::lock_guard lock(mutex_);
-    AccountStore store = read();
-    if (const Account* account = store.find(id); account && account->kind == AccountKind::microsoft) {
-        try {
-            if (const auto uuid = base::parse_uuid(account->uuid)) sessions_.remove_by_uuid(*uuid);
-        } catch (const std::exception&) {
-            // The player leaves the list all the same.
+    const auto forget = [&](AccountStore& store) {
+        if (const Account* account = store.find(id); account && account->kind == AccountKind::microsoft) {
+            try {
+                if (const auto uuid = base::parse_uuid(account->uuid)) sessions_.remove_by_uuid(*uuid);
+            } catch (const std::exception&) {
+                // The player leaves the list all the same.
+            }
         }
-    }
-    std::erase_if(store.accounts, [&](const Account& account) { return account.id == id; });
-    if (store.selected == id) {
-        store.selected.reset();
-        if (!store.accounts.empty()) store.selected = store.accounts.front().id;
-    }
-    write(store);
-    return store;
+        std::erase_if(store.accounts, [&](const Account& account) { return account.id == id; });
+        if (store.selected == id) {
+            store.selected.reset();
+            if (!store.accounts.empty()) store.selected = store.accounts.front().id;
+        }
+    };
+    return change(forget, false);
 }
 
-AccountStore Accounts::read() const {
-    const auto text = with_io_errors([&] { return base::read_file_if_present(file_); });
-    if (!text) return {};
-    AccountStore store;
-    try {
-        store = json::from_text<AccountStore>(*text);
-    } catch (const json::Error& error) { throw SerializationError(file_.string(), error.what()); }
-    for (Account& account : store.accounts) {
-        if (account.kind != AccountKind::offline || !account.uuid.empty()) continue;
-        account.uuid = offline_uuid(account.username);
-        if (account.id.empty()) account.id = account.uuid;
-    }
-    return store;
-}
-
-void Accounts::write(const AccountStore& store) const {
-    with_io_errors([&] {
-        base::create_folders(file_.parent_path());
-        base::replace_file(file_, json::to_text(store, true), 0600);
-    });
+AccountStore Accounts::change(const std::function<void(AccountStore&)>& edit, bool replace_damaged) {
+    const auto edit_and_answer = [&](AccountStore& store) {
+        edit(store);
+        return store;
+    };
+    return change_record<AccountStore>(file_, edit_and_answer, {.replace_damaged = replace_damaged, .mode = 0600});
 }
 
 }  // namespace Vornick_core

@@ -9,6 +9,7 @@
 
 #include <condition_variable>
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -34,6 +35,7 @@ struct AccountStore {
     std::vector<Account> accounts;
     std::optional<std::string> selected;  // may name an account that is gone; the first one stands in
     static json::Fields json_fields();
+    void complete();  // older lists know offline players by name alone
 
     const Account* find(std::string_view id) const;
     void upsert(Account);  // and selects it
@@ -83,8 +85,7 @@ private:
     struct Renewal;
 
     AccountStore add(Account);
-    AccountStore read() const;
-    void write(const AccountStore&) const;
+    AccountStore change(const std::function<void(AccountStore&)>& edit, bool replace_damaged);
     tillvane::msa::Account stored_session(const std::string& id) const;
     std::string renewed_token(const tillvane::msa::Account& refused);
     // Without a refresh when another token than the refused one is stored by now. Throws SignInNeeded,
@@ -93,7 +94,6 @@ private:
     tillvane::msa::Account renew(const std::string& uuid, const std::string* refused, const std::stop_token&);
 
     std::filesystem::path file_;
-    mutable std::mutex mutex_;  // held while accounts.json is read, changed and replaced
     tillvane::msa::Database sessions_;
     std::mutex renewals_mutex_;
     std::condition_variable_any renewal_ended_;

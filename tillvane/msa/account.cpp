@@ -1,6 +1,6 @@
 #include "tillvane/msa/account.h"
 
-#include "base/file.h"
+#include "base/record_file.h"
 #include "base/secrets.h"
 #include "base/uuid.h"
 
@@ -16,23 +16,20 @@ struct DatabaseData {
         static constexpr json::Field fields[] = {json::required<&DatabaseData::accounts>("accounts")};
         return {"DatabaseData", fields};
     }
-};
-
-std::vector<Account> decode(const std::string& text) {
-    try {
-        auto accounts = json::from_text<DatabaseData>(text).accounts;
+    void complete() {
         for (Account& account : accounts) {
             const auto uuid = base::parse_uuid(account.uuid);
-            if (!uuid) throw DatabaseCorrupted();
+            if (!uuid) throw json::Error("invalid uuid");
             account.uuid = *uuid;
         }
-        return accounts;
-    } catch (const json::Error&) { throw DatabaseCorrupted(); }
-}
+    }
+};
 
-std::vector<Account> read(const std::filesystem::path& file) {
-    const auto text = base::read_file_if_present(file);
-    return text ? decode(*text) : std::vector<Account>{};
+template <class Action>
+auto with_database_errors(Action&& action) {
+    try {
+        return action();
+    } catch (const base::DamagedRecord&) { throw DatabaseCorrupted(); }
 }
 
 void protect(std::string& token) {
@@ -67,8 +64,7 @@ json::Fields Account::json_fields() {
 }
 
 std::vector<Account> Database::load_stored() const {
-    const std::lock_guard lock(mutex_);
-    return read(file_);
+    return with_database_errors([&] { return base::read_record<DatabaseData>(file_).accounts; });
 }
 
 std::vector<Account> Database::load_all() const {
@@ -86,43 +82,42 @@ std::optional<Account> Database::load_from_uuid(const std::string& uuid) const {
 }
 
 void Database::store(const Account& account) {
-    const std::lock_guard lock(mutex_);
-    std::vector<Account> accounts;
-    try {
-        accounts = read(file_);
-    } catch (const DatabaseCorrupted&) { base::set_aside(file_); }
-    const auto found = find(accounts, account.uuid);
-    if (found == accounts.end()) accounts.push_back(account);
-    else *found = account;
-    write(accounts);
+    const auto add = [&](std::vector<Account>& accounts) {
+        const auto found = find(accounts, account.uuid);
+        if (found == accounts.end()) accounts.push_back(account);
+        else *found = account;
+    };
+    change(add, true);
 }
 
 void Database::renew(const Account& account, const std::string& old_refresh_token) {
-    const std::lock_guard lock(mutex_);
-    auto accounts = read(file_);
-    const auto found = find(accounts, account.uuid);
-    if (found == accounts.end() || base::reveal(found->refresh_token, base::Keyring::at_hand) != old_refresh_token)
-        return;
-    *found = account;
-    write(accounts);
+    const auto replace = [&](std::vector<Account>& accounts) {
+        const auto found = find(accounts, account.uuid);
+        if (found != accounts.end() && base::reveal(found->refresh_token, base::Keyring::at_hand) == old_refresh_token)
+            *found = account;
+    };
+    change(replace, false);
 }
 
 void Database::remove_by_uuid(const std::string& uuid) {
-    const std::lock_guard lock(mutex_);
-    auto accounts = read(file_);
-    const auto found = find(accounts, uuid);
-    if (found == accounts.end()) return;
-    accounts.erase(found);
-    write(accounts);
+    change(
+        [&](std::vector<Account>& accounts) {
+            std::erase_if(accounts, [&](const Account& a) { return a.uuid == uuid; });
+        },
+        false);
 }
 
-void Database::write(std::vector<Account> accounts) const {
-    for (Account& account : accounts) {
-        protect(account.refresh_token);
-        protect(account.access_token);
-    }
-    base::create_folders(file_.parent_path());
-    base::replace_file(file_, json::to_text(DatabaseData{std::move(accounts)}), 0600);
+void Database::change(const std::function<void(std::vector<Account>&)>& edit, bool replace_damaged) {
+    const auto edit_and_protect = [&](DatabaseData& data) {
+        edit(data.accounts);
+        for (Account& account : data.accounts) {
+            protect(account.refresh_token);
+            protect(account.access_token);
+        }
+    };
+    with_database_errors([&] {
+        base::change_record<DatabaseData>(file_, edit_and_protect, {.replace_damaged = replace_damaged, .mode = 0600});
+    });
 }
 
 }  // namespace tillvane::msa

@@ -3,7 +3,7 @@
 #include "base/json.h"
 
 #include <filesystem>
-#include <mutex>
+#include <functional>
 #include <optional>
 #include <stdexcept>
 #include <stop_token>
@@ -33,9 +33,8 @@ struct DatabaseCorrupted : std::runtime_error {
     DatabaseCorrupted() : std::runtime_error("the file of Microsoft accounts cannot be understood") {}
 };
 
-// The file that keeps the tokens between runs, encrypted and readable by its owner alone. Each operation reads the
-// file, changes it and replaces it under one lock, so one Database per file serves all threads. All throw
-// base::FileError.
+// The file that keeps the tokens between runs, encrypted and readable by its owner alone. May be used from
+// several threads. All throw base::FileError.
 class Database {
 public:
     explicit Database(std::filesystem::path file) : file_(std::move(file)) {}
@@ -53,10 +52,9 @@ public:
 
 private:
     std::vector<Account> load_stored() const;
-    void write(std::vector<Account>) const;
+    void change(const std::function<void(std::vector<Account>&)>& edit, bool replace_damaged);
 
     std::filesystem::path file_;
-    mutable std::mutex mutex_;
 };
 
 }  // namespace tillvane::msa
