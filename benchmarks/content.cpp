@@ -112,7 +112,7 @@ void update(const Launcher& launcher, testing::StandIn& server, testing::Content
     change_record<UserContent>(launcher.paths.user_content("update"), [&](UserContent& own) { own.items = items; });
     server.forget_requests();
     std::size_t updated = 0;
-    const double time = milliseconds([&] { updated = update_content(launcher, "update", {}, {}).size(); });
+    const double time = milliseconds([&] { updated = update_content(launcher, "update", {}, {}, {}).size(); });
     std::printf("content-update %.0f ms (%zu of %d mods updated, %zu requests of 100 ms)\n", time, updated, mods,
                 server.requests().size());
 }

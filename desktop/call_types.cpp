@@ -4,6 +4,17 @@
 
 #include <glib.h>
 
+namespace desktop {
+
+std::map<std::string, std::string> as_map(const std::optional<std::vector<StringPair>>& pairs) {
+    std::map<std::string, std::string> map;
+    if (pairs)
+        for (const auto& [key, value] : *pairs) map[key] = value;
+    return map;
+}
+
+}  // namespace desktop
+
 namespace json {
 
 void Codec<desktop::Bytes>::read(const Value& value, desktop::Bytes& out) {

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -29,6 +30,7 @@ struct Bytes {
 };
 
 using StringPair = std::array<std::string, 2>;
+std::map<std::string, std::string> as_map(const std::optional<std::vector<StringPair>>&);
 
 }  // namespace desktop
 

@@ -49,11 +49,18 @@ public:
     NewContent fetch(std::size_t i, const std::stop_token& stop) const {
         const auto as = i == 0 ? NewContent::As::wanted : NewContent::As::dependency;
         try {
-            return fetch_content(launcher_, instance_id_, all_[i], projects_[i], as, stop);
+            return fetch_content(launcher_, instance_id_, all_[i], projects_[i], wanted_.manual_files, as, stop);
         } catch (const packwiz::Error& error) {
             if (i == 0) throw;
             throw without(projects_[i], all_[i].project_id, error);
         }
+    }
+
+    std::vector<BlockedMod> blocked() const {
+        std::vector<BlockedMod> files;
+        for (std::size_t i = 0; i < all_.size(); ++i)
+            if (auto file = blocked_file(all_[i], projects_[i])) files.push_back(*std::move(file));
+        return files;
     }
 
 private:
@@ -138,6 +145,16 @@ InstallResult install_content(const Launcher& launcher, const std::string& insta
             }
             for (std::size_t i = 1; i < placed.size(); ++i) result.dependencies.push_back(std::move(placed[i].name));
             return result;
+        });
+    });
+}
+
+std::vector<BlockedMod> blocked_content(const Launcher& launcher, const std::string& instance_id,
+                                        const WantedContent& wanted, const std::stop_token& stop) {
+    return with_io_errors([&] {
+        return with_modpack_errors([&] {
+            check_instance(launcher, instance_id);
+            return Plan(launcher, instance_id, wanted, stop).blocked();
         });
     });
 }

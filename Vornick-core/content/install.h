@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Vornick-core/content/installed.h"
+#include "Vornick-core/content/manual_files.h"
 
 #include <optional>
 #include <set>
@@ -16,6 +17,16 @@ struct WantedContent {
     std::string project_type;                    // "mod", "resourcepack", "shader" or "datapack"
     std::string source;                          // "curseforge", or Modrinth by any other name
     std::optional<std::string> version_id = {};  // none: the newest that fits
+    ManualFiles manual_files = {};               // what blocked_content() had the player download
+};
+
+// A newer version of something that the player added.
+struct ContentUpdate {
+    std::string key;      // "modrinth:" or "curseforge:", and the project's id
+    std::string version;  // as people read it
+    std::optional<BlockedMod> blocked;
+
+    static json::Fields json_fields();
 };
 
 struct InstallResult {
@@ -29,9 +40,17 @@ struct InstallResult {
 InstallResult install_content(const Launcher&, const std::string& instance_id, const WantedContent&,
                               const std::stop_token&);
 
+// The files of that installation which the player has to download.
+std::vector<BlockedMod> blocked_content(const Launcher&, const std::string& instance_id, const WantedContent&,
+                                        const std::stop_token&);
+
+// What update_content() would change, as far as the providers answer. Throws when none does.
+std::vector<ContentUpdate> content_updates(const Launcher&, const std::string& instance_id, const std::stop_token&);
+
 // Brings what the player added to its newest fitting version, only what `keys` ("modrinth:" and a project's id) names
 // where there are any. Answers the names of what changed; what cannot be updated stays as it is.
 std::vector<std::string> update_content(const Launcher&, const std::string& instance_id,
-                                        const std::optional<std::set<std::string>>& keys, const std::stop_token&);
+                                        const std::optional<std::set<std::string>>& keys, const ManualFiles&,
+                                        const std::stop_token&);
 
 }  // namespace Vornick_core

@@ -5,6 +5,7 @@
 #include "Vornick-core/packs/modpack.h"
 #include "testing/content_services.h"
 #include "testing/packwiz_pack.h"
+#include "testing/zip.h"
 
 #include "base/services.h"
 
@@ -48,7 +49,7 @@ struct Installs : ContentFixture {
         } catch (const CoreError& error) { return error.what(); }
     }
     Rows update(const std::optional<std::set<std::string>>& keys = {}) {
-        return update_content(launcher, "a", keys, {});
+        return update_content(launcher, "a", keys, {}, {});
     }
 };
 
@@ -100,6 +101,44 @@ TEST_CASE_FIXTURE(Installs, "when a dependency fails nothing is installed") {
     CHECK(refused.ends_with("/download/" + by_hand.files[0].version_id));
     CHECK(files().empty());
     CHECK(own().empty());
+}
+
+TEST_CASE_FIXTURE(Installs, "what may not be fetched is downloaded by the player") {
+    const std::string jar = testing::make_zip({{"a", "1"}}), newer = testing::make_zip({{"a", "2"}});
+    const auto by_hand = publish("ByHand", {{.name = "hand.jar", .bytes = jar, .manual_only = true}}, "curseforge");
+    const auto mod = publish("Needs", {{.name = "needs.jar", .dependencies = {by_hand.id}}}, "curseforge");
+    WantedContent wanted{mod.id, "mod", "curseforge"};
+
+    const auto blocked = blocked_content(launcher, "a", wanted, {});
+    REQUIRE(blocked.size() == 1);
+    CHECK(blocked[0].name == "ByHand");
+    CHECK(blocked[0].url.ends_with("/download/" + by_hand.files[0].version_id));
+
+    write("somewhere/download", "half of it");
+    wanted.manual_files["hand.jar"] = game / "somewhere/download";
+    CHECK_THROWS_AS(install_content(launcher, "a", wanted, {}), ModpackError);
+    CHECK(files().empty());
+    write("somewhere/download", jar);
+    install_content(launcher, "a", wanted, {});
+    CHECK(files() == Files{{"mods/hand.jar", jar}, {"mods/needs.jar", "needs.jar"}});
+    CHECK(content_updates(launcher, "a", {}).empty());
+
+    content.publish("curseforge",
+                    {.title = "ByHand",
+                     .files = {{.name = "hand-2.jar", .bytes = newer, .version = "2", .manual_only = true}},
+                     .id = by_hand.id});
+    const auto updates = content_updates(launcher, "a", {});
+    REQUIRE(updates.size() == 1);
+    CHECK(updates[0].key == "curseforge:" + by_hand.id);
+    REQUIRE(updates[0].blocked);
+    CHECK(update().empty());
+    write("somewhere/download", newer);
+    CHECK(update_content(launcher, "a", {}, {{updates[0].blocked->filename, game / "somewhere/download"}}, {}) ==
+          Rows{"ByHand"});
+    CHECK(files().at("mods/hand-2.jar") == newer);
+
+    server.serve("/curseforge/mods/*", {.status = 403});
+    CHECK_THROWS_AS(content_updates(launcher, "a", {}), ModpackError);  // and not "nothing is newer"
 }
 
 TEST_CASE_FIXTURE(Installs, "each type has its place, and the result tells all") {

@@ -27,7 +27,7 @@ void storm(const Launcher& launcher) {
     std::vector<std::jthread> running;
     for (int i = 0; i < installs; ++i)
         running.emplace_back([&, i] { install_content(launcher, "a", {name(i), "mod", "modrinth"}, {}); });
-    running.emplace_back([&] { update_content(launcher, "a", std::set<std::string>{"modrinth:old"}, {}); });
+    running.emplace_back([&] { update_content(launcher, "a", std::set<std::string>{"modrinth:old"}, {}, {}); });
     running.emplace_back([&] { remove_content(launcher, "a", "mods/unwanted.jar"); });
 }
 

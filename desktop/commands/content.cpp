@@ -15,25 +15,39 @@ std::vector<Vornick_core::InstalledMod> list_mods(AppState& state, const call::L
     return Vornick_core::list_mods(state.launcher, args.instance_id);
 }
 
-Vornick_core::InstallResult install_content(AppState& state, const call::InstallContent& args) {
-    return Vornick_core::install_content(state.launcher, args.instance_id,
-                                         {args.project_id, args.project_type, args.source},
-                                         state.background.quitting());
-}
-
-Vornick_core::InstallResult install_content_version(AppState& state, const call::InstallContentVersion& args) {
-    return Vornick_core::install_content(state.launcher, args.instance_id,
+std::vector<Vornick_core::BlockedMod> blocked_content(AppState& state, const call::BlockedContent& args) {
+    return Vornick_core::blocked_content(state.launcher, args.instance_id,
                                          {args.project_id, args.project_type, args.source, args.version_id},
                                          state.background.quitting());
 }
 
+std::vector<Vornick_core::ContentUpdate> content_updates(AppState& state, const call::ContentUpdates& args) {
+    return Vornick_core::content_updates(state.launcher, args.instance_id, state.background.quitting());
+}
+
+Vornick_core::InstallResult install_content(AppState& state, const call::InstallContent& args) {
+    return Vornick_core::install_content(state.launcher, args.instance_id,
+                                         {.project_id = args.project_id,
+                                          .project_type = args.project_type,
+                                          .source = args.source,
+                                          .manual_files = as_map(args.manual_mods)},
+                                         state.background.quitting());
+}
+
+Vornick_core::InstallResult install_content_version(AppState& state, const call::InstallContentVersion& args) {
+    return Vornick_core::install_content(
+        state.launcher, args.instance_id,
+        {args.project_id, args.project_type, args.source, args.version_id, as_map(args.manual_mods)},
+        state.background.quitting());
+}
+
 std::vector<std::string> update_all_content(AppState& state, const call::UpdateAllContent& args) {
-    return Vornick_core::update_content(state.launcher, args.instance_id, {}, state.background.quitting());
+    return Vornick_core::update_content(state.launcher, args.instance_id, {}, {}, state.background.quitting());
 }
 
 std::vector<std::string> update_selected_content(AppState& state, const call::UpdateSelectedContent& args) {
     return Vornick_core::update_content(state.launcher, args.instance_id, std::set(args.keys.begin(), args.keys.end()),
-                                        state.background.quitting());
+                                        as_map(args.manual_mods), state.background.quitting());
 }
 
 void set_content_enabled(AppState& state, const call::SetContentEnabled& args) {
@@ -51,8 +65,8 @@ void set_modpack_locked(AppState& state, const call::SetModpackLocked& args) {
 }  // namespace
 
 Commands content_commands() {
-    return {list_mods,           install_content, install_content_version, update_all_content, update_selected_content,
-            set_content_enabled, remove_content,  set_modpack_locked};
+    return {blocked_content,    content_updates,         list_mods,           install_content, install_content_version,
+            update_all_content, update_selected_content, set_content_enabled, remove_content,  set_modpack_locked};
 }
 
 }  // namespace desktop

@@ -23,13 +23,6 @@ using Vornick_core::PackChoices;
 
 constexpr const char* install_key = "__install__";  // the instance does not exist yet
 
-ManualFiles manual_files(const std::optional<std::vector<StringPair>>& pairs) {
-    ManualFiles files;
-    if (pairs)
-        for (const auto& [name, path] : *pairs) files[name] = path;
-    return files;
-}
-
 Vornick_core::PackFileKind detect_pack_file(AppState&, const call::DetectPackFile& args) {
     return Vornick_core::detect_pack_file(args.path);
 }
@@ -66,8 +59,7 @@ void start_install(AppState& state, const Install& install) {
 }
 
 void install_modpack(AppState& state, const call::InstallModpack& args) {
-    const PackChoices choices{args.name, args.optional.value_or(std::vector<std::string>()),
-                              manual_files(args.manual_mods)};
+    const PackChoices choices{args.name, args.optional.value_or(std::vector<std::string>()), as_map(args.manual_mods)};
     start_install(state, [&state, args, choices](const auto& on_created, const auto& on_progress, const auto& stop) {
         return Vornick_core::install_modpack(state.launcher, {args.source, args.project_id, args.version_id}, choices,
                                              on_created, on_progress, stop);
@@ -75,8 +67,7 @@ void install_modpack(AppState& state, const call::InstallModpack& args) {
 }
 
 void install_modpack_file(AppState& state, const call::InstallModpackFile& args) {
-    const PackChoices choices{args.name, args.optional.value_or(std::vector<std::string>()),
-                              manual_files(args.manual_mods)};
+    const PackChoices choices{args.name, args.optional.value_or(std::vector<std::string>()), as_map(args.manual_mods)};
     start_install(state, [&state, args, choices](const auto& on_created, const auto& on_progress, const auto& stop) {
         auto instance = Vornick_core::install_modpack_file(state.launcher, args.file_path, args.source, choices,
                                                            on_created, on_progress, stop);
@@ -91,7 +82,7 @@ void update_modpack(AppState& state, const call::UpdateModpack& args) {
     run_operation<ModpackDone>(
         state, args.instance_id, event::modpack_done, [&state, args](Operation& operation, ModpackDone&) {
             Vornick_core::update_modpack(
-                state.launcher, args.instance_id, args.version_id, manual_files(args.manual_mods),
+                state.launcher, args.instance_id, args.version_id, as_map(args.manual_mods),
                 Vornick_core::as_launch_progress(args.instance_id, relay(state, event::modpack_progress)),
                 operation.stop_token());
         });

@@ -1,6 +1,6 @@
 // What is installed in an instance, and mods to add to it.
 import type { Commands } from '../src/native/commands'
-import type { InstalledMod, SearchHit } from '../src/native/records'
+import type { BlockedFile, InstalledMod, SearchHit } from '../src/native/records'
 import { emblem } from './packs'
 
 const wait = (time: number) => new Promise(done => setTimeout(done, time))
@@ -66,6 +66,12 @@ const hit = (source: string, type: string) => (index: number): SearchHit => {
   }
 }
 
+const blockedFile = (projectId: string): BlockedFile => {
+  const title = titleOf(Number(projectId.slice(1)))
+  const filename = `${title.toLowerCase().replaceAll(/[^a-z]+/g, '-')}-3.4.0.jar`
+  return { id: projectId, project_id: projectId, file_id: 'v14', filename, name: title, url: 'https://example.org', required: true, sha1: null }
+}
+
 /** The instances with packs have most of their content from there. */
 export function contentCommands(count: number) {
   const lists = new Map<string, InstalledMod[]>()
@@ -98,7 +104,14 @@ export function contentCommands(count: number) {
     },
     install_content: install,
     install_content_version: install,
-    update_selected_content: async ({ keys }) => wait(1500).then(() => keys.slice(0, 2).map(() => 'Lantern Lights')),
+    blocked_content: ({ projectId, source }) =>
+      source === 'curseforge' && Number(projectId.slice(1)) % 2 === 0 ? [blockedFile(projectId)] : [],
+    content_updates: async ({ instanceId }) => {
+      await wait(600)
+      const newer = list(instanceId).filter((mod, index) => !mod.managed && mod.project_id && index % 4 === 0)
+      return newer.map(({ source, project_id }) => ({ key: `${source}:${project_id}`, version: '3.4.0', blocked: null }))
+    },
+    update_selected_content: async ({ keys }) => wait(1500).then(() => keys.map(() => 'Lantern Lights')),
     write_export_file: ({ name, ext }) => `/home/player/Downloads/${name}.${ext}`,
     reveal_path: () => null,
     open_dir: () => null,

@@ -55,7 +55,7 @@ test('a mod is found, installed with what it needs, switched off, updated and re
     body: JSON.stringify({ id: lamps.project_id, title: 'Evening Lamps', files: [{ name: 'evening-lamps-2.jar', version: '2.0' }] }),
   })
   await app.use('Update all')
-  await app.click('[role=dialog] footer button', 'Update 2')
+  await app.click('[role=dialog] footer button', 'Update 1')
   await app.waitFor('[role=status] p', 'Updated Evening Lamps')
   await filesBecome(['common-ground-3.jar', 'evening-lamps-2.jar.disabled'])
 
@@ -64,4 +64,31 @@ test('a mod is found, installed with what it needs, switched off, updated and re
   await filesBecome([])
   await app.waitFor('main p', 'Mods, resource packs and shaders go here')
   assert.deepEqual(await app.call('list_mods', { instanceId: 'a' }), [])
+})
+
+test('content that the launcher may not fetch is installed once the player has downloaded it', async (t) => {
+  const services = await startServices(t)
+  const app = await startLauncher(t, { services, files: instance('a') })
+  const answer = await fetch(`${new URL(services.modrinth).origin}/content/curseforge`, {
+    method: 'POST',
+    body: JSON.stringify({ title: 'Guarded Garden', files: [{ name: 'garden.jar', manual_only: true }] }),
+  })
+  const [file] = (await answer.json()).files
+  const downloads = path.join(app.home, 'Downloads')
+  fs.mkdirSync(downloads, { recursive: true })
+  await app.call('save_settings', { settings: { ...(await app.call('get_settings')), manual_download_folders: [downloads] } })
+  await app.inPage(() => location.reload())
+
+  await app.click('nav button', 'Content')
+  await app.click('main section button', 'Add content')
+  await app.use('CurseForge')
+  await app.type('[role=dialog] header input', 'guarded')
+  await app.click('[role=dialog] [aria-label="Guarded Garden"]')
+  await app.use('Add')
+  await app.waitFor('[role=dialog] h3', 'Manual downloads required')
+  await app.screenshot('content-by-hand.png')
+  fs.writeFileSync(path.join(downloads, 'garden.jar'), Buffer.from(await (await fetch(file.url)).arrayBuffer()))
+  await app.use('Continue install')
+  await app.waitFor('[role=status] p', 'Installed Guarded Garden')
+  assert.deepEqual(fs.readdirSync(path.join(app.data, 'instances/a/minecraft/mods')), ['garden.jar'])
 })

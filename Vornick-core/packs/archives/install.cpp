@@ -236,12 +236,7 @@ private:
         const auto given = what_.manual_files.find(std::string(packwiz::last_name(planned.path)));
         if (given == what_.manual_files.end())
             throw packwiz::Error("manual download required (author disabled third-party downloads)");
-        if (const auto reason = refusal(given->second, planned.hash)) throw packwiz::Error(*reason);
-        http::IncomingFile copy(target, packwiz::digest_kind(planned.hash_format));
-        const base::OpenFile file(given->second);
-        std::vector<char> buffer(1 << 20);
-        for (std::string_view bytes; !(bytes = file.read(buffer)).empty();) copy.add(bytes);
-        return copy.finish();
+        return copy_manual_file(given->second, planned.hash, target, packwiz::digest_kind(planned.hash_format));
     }
 
     const ArchiveToInstall& what_;

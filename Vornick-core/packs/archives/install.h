@@ -1,8 +1,8 @@
 // Installs the modpack in an archive into an instance's game folder, or brings the folder up to it.
 #pragma once
 
+#include "Vornick-core/content/manual_files.h"
 #include "Vornick-core/launcher.h"
-#include "Vornick-core/packs/archives/manual_files.h"
 #include "packwiz/sync/progress.h"
 
 #include <optional>

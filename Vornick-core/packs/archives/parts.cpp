@@ -72,20 +72,6 @@ std::set<std::string> PartChoice::among(const std::vector<OptionalPart>& parts) 
     return wanted;
 }
 
-json::Fields BlockedMod::json_fields() {
-    static constexpr json::Field fields[] = {
-        json::required<&BlockedMod::id>("id"),
-        json::required<&BlockedMod::project_id>("project_id"),
-        json::required<&BlockedMod::file_id>("file_id"),
-        json::required<&BlockedMod::filename>("filename"),
-        json::required<&BlockedMod::name>("name"),
-        json::required<&BlockedMod::url>("url"),
-        json::required<&BlockedMod::required>("required"),
-        json::optional<&BlockedMod::sha1>("sha1"),
-    };
-    return {"BlockedMod", fields};
-}
-
 json::Fields Preflight::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&Preflight::optional>("optional"),

@@ -1,6 +1,7 @@
 // The parts of a modpack that the user decides on before it is installed.
 #pragma once
 
+#include "Vornick-core/content/manual_files.h"
 #include "Vornick-core/packs/packwiz/pack.h"
 #include "base/json.h"
 #include "packwiz/sync/manifest.h"
@@ -13,18 +14,6 @@
 #include <vector>
 
 namespace Vornick_core {
-
-// A file that its author allows to be downloaded from the provider's site alone.
-struct BlockedMod {
-    std::string id;  // that of the optional part, if it is one
-    std::string project_id, file_id, filename, name;
-    std::string url;  // the page to get it from
-    bool required = true;
-    std::optional<std::string> sha1;
-
-    static json::Fields json_fields();
-    bool operator==(const BlockedMod&) const = default;
-};
 
 struct Preflight {
     std::vector<OptionalComponent> optional;

@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react'
 import type { AddInstanceDialogProps } from '../features/add-instance/AddInstanceDialog'
 import type { Instance, QuickPlay } from '../native/records'
 import { call, errorText } from '../native/transport'
+import { useDownloadFolders } from '../parts/manual-downloads/useDownloadFolders'
 import { findInstance, refreshInstances, selectInstance, useInstances } from '../state/instances'
 import { installPack, launchInstance, useOperations } from '../state/operations'
 import { launchWithFlavors, needsFlavors, updatePack } from '../state/packs'
@@ -22,16 +23,6 @@ export const showInstance = (id: string) => {
 }
 
 const report = (error: unknown) => showError(errorText(error))
-
-/** Where files are looked for that the player has to download; the user's own download folder, unless told otherwise. */
-function useDownloadFolders() {
-  const own = useSettings(state => state.settings?.manual_download_folders) ?? []
-  const usual = useNative('download-folder', () => call('default_download_dir')).value
-  return {
-    downloadFolders: own.length > 0 || !usual ? own : [usual],
-    onDownloadFoldersChange: (manual_download_folders: string[]) => void patchSettings({ manual_download_folders }),
-  }
-}
 
 /** An import makes instances, and folders for them; some of them also where it fails. */
 const reloadAll = () => Promise.all([refreshInstances(), call('get_settings').then(receiveSettings)]).catch(report)

@@ -182,6 +182,14 @@ export interface FilterOptions {
   supportsEnvironment: boolean
   supportsAdvancedFacets: boolean
 }
+/** A newer version of something that the player added. */
+export interface ContentUpdate {
+  /** "modrinth:" or "curseforge:", and the project's id. */
+  key: string
+  version: string
+  /** What the player has to download for it. */
+  blocked: BlockedFile | null
+}
 export interface ContentVersion {
   version_id: string
   version_number: string

@@ -16,9 +16,9 @@ export interface Selection {
 
 const none: ReadonlySet<string> = new Set()
 
-/** The chosen ones of the items with these keys, given in the order in which they show. `first` are chosen to begin with. */
-export function useSelection(keys: readonly string[], first: readonly string[] = []): Selection {
-  const [{ stored }, change] = useState(() => ({ stored: new Set(first) as ReadonlySet<string>, anchor: '' }))
+/** The chosen ones of the items with these keys, given in the order in which they show. */
+export function useSelection(keys: readonly string[]): Selection {
+  const [{ stored }, change] = useState(() => ({ stored: none, anchor: '' }))
   return useMemo(() => {
     const shown = (stored: ReadonlySet<string>) => (stored.size === 0 ? none : new Set(keys.filter(key => stored.has(key))))
     return {

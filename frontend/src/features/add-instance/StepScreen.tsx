@@ -1,9 +1,9 @@
 import { useTranslate } from '../../i18n/TranslationScope'
+import { ManualDownloads } from '../../parts/manual-downloads/ManualDownloads'
 import { FlavorPicker } from '../../parts/pack-source/FlavorPicker'
 import { ConfirmDialog } from '../../ui/Dialog'
 import { useLayer } from '../../ui/layers'
 import type { FlowEvent, Step } from './flow'
-import { ManualDownloads } from './ManualDownloads'
 import { OptionalParts } from './OptionalParts'
 import { PreflightFailure, PreflightProgress } from './PreflightProgress'
 import { nameOf } from './SharedPack'
@@ -45,6 +45,7 @@ export function StepScreen({ step, send, downloadFolders, onDownloadFoldersChang
     case 'blocked':
       return (
         <ManualDownloads
+          ofPack
           title={title}
           files={step.files}
           folders={downloadFolders}

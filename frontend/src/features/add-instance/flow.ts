@@ -1,3 +1,4 @@
+import type { ManualFiles } from '../../parts/manual-downloads/ManualDownloads'
 import type { BlockedFile, FlavorGroup, Instance, OptionalComponent, PackInstallMeta, PreflightProgress } from '../../native/records'
 
 export type Tab = 'custom' | 'modrinth' | 'curseforge' | 'packwiz' | 'import'
@@ -26,9 +27,6 @@ export interface PackFile {
   /** How to treat a packwiz pack, where the user has said so; else the pack decides. */
   packwiz?: { unsup: boolean; publicKey: string | null }
 }
-
-/** Files that were downloaded by hand: the name that the pack wants, and where it lies. */
-export type ManualFiles = [string, string][]
 
 /** What was found out about a pack before it is installed. */
 export type Inspection =

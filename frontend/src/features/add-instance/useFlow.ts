@@ -1,7 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { BlockedFile, Instance } from '../../native/records'
 import { call, errorText, on } from '../../native/transport'
-import { advance, startFlow, type Effect, type FlowEvent, type ManualFiles, type PackFile, type PackRequest, type Tab } from './flow'
+import type { ManualFiles } from '../../parts/manual-downloads/ManualDownloads'
+import { advance, startFlow, type Effect, type FlowEvent, type PackFile, type PackRequest, type Tab } from './flow'
 
 export interface FlowActions {
   onCreated: (instance: Instance) => void

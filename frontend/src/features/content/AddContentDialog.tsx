@@ -15,7 +15,7 @@ import { Dialog } from '../../ui/Dialog'
 import { SegmentedControl } from '../../ui/SegmentedControl'
 import { categories, type ProjectType, type Source } from './content'
 import { ContentProject } from './ContentProject'
-import { installedText } from './install'
+import { installContent, installedText } from './install'
 
 export interface AddContentProps {
   instance: Instance
@@ -112,14 +112,17 @@ function Catalogue({ instance, type, source, installed, onInstalled, onType, onO
     search: (query, filters, offset) => call('search_content', { ...place, query, source, filters, offset }),
     loadOptions: () => call('content_filter_options', { ...place, source }),
   })
-  const install = async ({ project_id: projectId, source }: SearchHit) => {
+  const install = async ({ project_id: projectId, source, title: name }: SearchHit) => {
     try {
-      pushToast(installedText(t, await call('install_content', { ...place, projectId, source })), 'success')
+      const result = await installContent({ ...place, name, projectId, source })
+      if (!result) return false
+      pushToast(installedText(t, result), 'success')
     } catch (error) {
       showError(errorText(error))
       throw error
     }
     void onInstalled()
+    return true
   }
   const { label } = categories.find(category => category.type === type)!
   const loader = type === 'mod' && instance.loader !== 'vanilla' ? ` · ${loaderLabel(instance.loader)}` : ''

@@ -1,7 +1,6 @@
 import { Power, PowerOff, RefreshCw, Trash2 } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { InstalledMod } from '../../native/records'
-import { projectKey } from '../../state/installedMods'
 import { Button } from '../../ui/Button'
 import type { Selection } from '../../ui/selection'
 import { SelectionBar } from '../../ui/SelectionBar'
@@ -14,10 +13,12 @@ interface Props {
   /** Whether the pack's content may be switched off. */
   packIsOpen: boolean
   act: ReturnType<typeof useContentActions>
+  /** Looks for newer versions of these. */
+  onUpdate: (mods: InstalledMod[]) => void
 }
 
 /** What can be done with the chosen rows; each button takes those that it may change. */
-export function ChosenMods({ selection, chosen, packIsOpen, act }: Props) {
+export function ChosenMods({ selection, chosen, packIsOpen, act, onUpdate }: Props) {
   const t = useTranslate()
   const own = chosen.filter(mod => !mod.managed)
   const switchable = packIsOpen ? chosen : own
@@ -32,7 +33,7 @@ export function ChosenMods({ selection, chosen, packIsOpen, act }: Props) {
       <Button size="sm" icon={<PowerOff />} disabled={on.length === 0} onClick={() => act.setEnabled(on, false)}>
         {t('mods.disable')}
       </Button>
-      <Button size="sm" icon={<RefreshCw />} disabled={updatable.length === 0} busy={act.updating} onClick={() => void act.update(updatable.map(projectKey))}>
+      <Button size="sm" icon={<RefreshCw />} disabled={updatable.length === 0} busy={act.updating} onClick={() => onUpdate(updatable)}>
         {t('addContent.update')}
       </Button>
       <Button size="sm" variant="danger" icon={<Trash2 />} disabled={own.length === 0} onClick={() => act.remove(own)}>

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import type { Instance, InstalledMod } from '../../native/records'
+import type { ContentUpdate, Instance, InstalledMod } from '../../native/records'
 import { projectKey } from '../../state/installedMods'
 import { ConfirmDialog } from '../../ui/Dialog'
 import { AddContentDialog } from './AddContentDialog'
@@ -8,7 +8,11 @@ import { asSearchHit, isUpdatable, typeOf, type Filters } from './content'
 import { ExportContentDialog } from './ExportContentDialog'
 import { UpdateModsDialog } from './UpdateModsDialog'
 
-export type OpenDialog = { what: 'unlock' | 'update' | 'export' } | { what: 'add'; project: InstalledMod | null }
+export type OpenDialog =
+  | { what: 'unlock' | 'export' }
+  /** Of these mods, or of all. */
+  | { what: 'update'; mods?: readonly InstalledMod[] }
+  | { what: 'add'; project: InstalledMod | null }
 
 interface Props {
   instance: Instance
@@ -17,7 +21,7 @@ interface Props {
   dialog: OpenDialog | null
   onOpen: (dialog: OpenDialog | null) => void
   reload: () => Promise<void>
-  onUpdate: (keys: string[]) => void
+  onUpdate: (updates: ContentUpdate[]) => void
   onUnlock: () => void
 }
 
@@ -45,7 +49,7 @@ export function ContentDialogs({ instance, mods, filters, dialog, onOpen, reload
         </ConfirmDialog>
       )
     case 'update':
-      return <UpdateModsDialog mods={mods.filter(isUpdatable)} onUpdate={onUpdate} onClose={onClose} />
+      return <UpdateModsDialog instanceId={instance.id} mods={dialog.mods ?? mods.filter(isUpdatable)} onUpdate={onUpdate} onClose={onClose} />
     case 'export':
       return (
         <ExportContentDialog

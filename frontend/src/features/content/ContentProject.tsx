@@ -13,7 +13,7 @@ import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
 import { LoadFailed } from '../../ui/states'
 import type { ProjectType } from './content'
-import { installedText } from './install'
+import { installContent, installedText } from './install'
 
 interface Props {
   instanceId: string
@@ -48,10 +48,11 @@ export function ContentProject(props: Props) {
     setBusy(versionId ?? 'latest')
     setFailure(undefined)
     try {
-      const place = { ...project, projectType }
-      const result = await (versionId ? call('install_content_version', { ...place, versionId }) : call('install_content', place))
-      pushToast(installedText(t, result), 'success')
-      await onInstalled()
+      const result = await installContent({ ...project, projectType, name: hit.title, versionId })
+      if (result) {
+        pushToast(installedText(t, result), 'success')
+        await onInstalled()
+      }
     } catch (error) {
       setFailure(errorText(error))
     }

@@ -165,11 +165,12 @@ export function InstanceContent({ instance, busy, onSetLocked, onPlay, onError, 
         chosen={shown.filter(mod => selection.chosen.has(modKey(mod)))}
         packIsOpen={packIs === 'unlocked'}
         act={act}
+        onUpdate={chosen => setDialog({ what: 'update', mods: chosen })}
       />
       <ContentDialogs
         {...{ instance, mods, filters, dialog, reload }}
         onOpen={setDialog}
-        onUpdate={keys => void act.update(keys)}
+        onUpdate={updates => void act.update(updates)}
         onUnlock={() => void setLocked(false)}
       />
     </View>

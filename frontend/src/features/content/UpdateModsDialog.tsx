@@ -1,25 +1,48 @@
-import { RefreshCw } from 'lucide-react'
-import { useMemo } from 'react'
+import { CircleCheck, RefreshCw } from 'lucide-react'
+import { useEffect, useEffectEvent, useMemo } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import type { InstalledMod } from '../../native/records'
+import type { ContentUpdate, InstalledMod } from '../../native/records'
+import { call } from '../../native/transport'
 import { SourceBadge } from '../../parts/browse/ProjectCard'
 import { displayName, projectKey } from '../../state/installedMods'
+import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { useSelection } from '../../ui/selection'
+import { EmptyState, LoadState } from '../../ui/states'
 import { VirtualList } from '../../ui/VirtualItems'
 
 interface Props {
+  instanceId: string
   mods: readonly InstalledMod[]
-  onUpdate: (keys: string[]) => void
+  onUpdate: (updates: ContentUpdate[]) => void
   onClose: () => void
 }
 
-/** Asks which mods to update: at first all. */
-export function UpdateModsDialog({ mods, onUpdate, onClose }: Props) {
+interface Row {
+  mod: InstalledMod
+  update: ContentUpdate
+}
+
+const keyOf = ({ update }: Row) => update.key
+const none: ContentUpdate[] = []
+
+/** Shows which of the player's mods have a newer version, and asks which to update: at first all. */
+export function UpdateModsDialog({ instanceId, mods, onUpdate, onClose }: Props) {
   const t = useTranslate()
-  const keys = useMemo(() => mods.map(projectKey), [mods])
-  const selection = useSelection(keys, keys)
+  const updates = useNative(`content-updates:${instanceId}`, () => call('content_updates', { instanceId }))
+  const found = updates.loading ? none : (updates.value ?? none) // what was found earlier may be installed by now
+  const rows = useMemo(() => {
+    const byKey = new Map(mods.map(mod => [projectKey(mod), mod]))
+    return found.flatMap(update => {
+      const mod = byKey.get(update.key)
+      return mod ? { mod, update } : []
+    })
+  }, [mods, found])
+  const keys = useMemo(() => rows.map(keyOf), [rows])
+  const selection = useSelection(keys)
+  const chooseAll = useEffectEvent(selection.all)
+  useEffect(() => chooseAll(), [keys])
   const { size } = selection.chosen
   return (
     <Dialog
@@ -31,18 +54,22 @@ export function UpdateModsDialog({ mods, onUpdate, onClose }: Props) {
       onClose={onClose}
       footer={close => (
         <>
-          <Button variant="quiet" onClick={selection.all}>
-            {t('mods.selectAll')}
-          </Button>
-          <Button variant="quiet" onClick={selection.clear} className="mr-auto">
-            {t('mods.none')}
-          </Button>
+          {rows.length > 0 && (
+            <>
+              <Button variant="quiet" onClick={selection.all}>
+                {t('mods.selectAll')}
+              </Button>
+              <Button variant="quiet" onClick={selection.clear} className="mr-auto">
+                {t('mods.none')}
+              </Button>
+            </>
+          )}
           <Button onClick={close}>{t('common.cancel')}</Button>
           <Button
             variant="primary"
             disabled={size === 0}
             onClick={() => {
-              onUpdate([...selection.chosen])
+              onUpdate(found.filter(({ key }) => selection.chosen.has(key)))
               close()
             }}
           >
@@ -52,24 +79,33 @@ export function UpdateModsDialog({ mods, onUpdate, onClose }: Props) {
       )}
     >
       <p className="px-5 py-4 text-soft">{t('mods.updatePickDesc')}</p>
-      <VirtualList
-        label={t('mods.updateModsTitle')}
-        items={mods}
-        itemKey={projectKey}
-        rowHeight={36}
-        selection={selection}
-        className="menu-scroll overflow-y-auto px-3 pb-3"
+      <LoadState
+        of={{ ...updates, value: updates.loading ? undefined : updates.value && rows }}
+        empty={<EmptyState icon={<CircleCheck />} title={t('mods.upToDate')} />}
       >
-        {drawMod}
-      </VirtualList>
+        {items => (
+          <VirtualList
+            label={t('mods.updateModsTitle')}
+            items={items}
+            itemKey={keyOf}
+            rowHeight={36}
+            selection={selection}
+            className="menu-scroll overflow-y-auto px-3 pb-3"
+          >
+            {drawRow}
+          </VirtualList>
+        )}
+      </LoadState>
     </Dialog>
   )
 }
 
-const drawMod = (mod: InstalledMod) => (
+const drawRow = ({ mod, update }: Row) => (
   <div className="flex h-9 items-center gap-2 pr-1">
     <span className="truncate text-fg">{displayName(mod)}</span>
-    <span className="mr-auto truncate font-mono text-2xs text-muted">{mod.version}</span>
+    <span className="mr-auto max-w-1/2 shrink-0 truncate font-mono text-2xs text-muted">
+      {mod.version && mod.version !== update.version ? `${mod.version} → ${update.version}` : update.version}
+    </span>
     <SourceBadge source={mod.source} />
   </div>
 )

@@ -8,6 +8,7 @@ import { pushToast } from '../../state/toasts'
 import { useNative } from '../../state/useNative'
 import { LoadFailed } from '../../ui/states'
 import { typeOf } from './content'
+import { installContent } from './install'
 
 interface Props {
   instanceId: string
@@ -29,10 +30,13 @@ export function VersionsPanel({ instanceId, mod, onChanged, onError }: Props) {
   const change = async (versionId: string) => {
     setBusy(versionId)
     try {
-      const { dependencies } = await call('install_content_version', { instanceId, projectId, versionId, projectType, source })
-      const [name, n] = [displayName(mod), dependencies.length]
-      pushToast(n > 0 ? t('mods.contentUpdatedDeps', { name, n, count: n }) : t('mods.contentUpdated', { name }), 'success')
-      onChanged()
+      const name = displayName(mod)
+      const installed = await installContent({ instanceId, name, projectId, versionId, projectType, source })
+      if (installed) {
+        const n = installed.dependencies.length
+        pushToast(n > 0 ? t('mods.contentUpdatedDeps', { name, n, count: n }) : t('mods.contentUpdated', { name }), 'success')
+        onChanged()
+      }
     } catch (error) {
       onError(errorText(error))
     }

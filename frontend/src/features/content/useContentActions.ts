@@ -1,7 +1,8 @@
 import { useMemo, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import type { InstalledMod } from '../../native/records'
+import type { ContentUpdate, InstalledMod } from '../../native/records'
 import { call, errorText } from '../../native/transport'
+import { downloadByHand } from '../../parts/manual-downloads/downloadByHand'
 import { changeMods, modKey } from '../../state/installedMods'
 import { pushToast } from '../../state/toasts'
 
@@ -33,13 +34,16 @@ export function useContentActions(instanceId: string, reload: () => Promise<void
       setEnabled: (mods: readonly InstalledMod[], enabled: boolean) =>
         change(mods, mod => [{ ...mod, enabled }], path => call('set_content_enabled', { instanceId, path, enabled })),
       remove: (mods: readonly InstalledMod[]) => change(mods, () => [], path => call('remove_content', { instanceId, path })),
-      async update(keys: string[]) {
+      async update(updates: ContentUpdate[]) {
+        const blocked = updates.flatMap(update => update.blocked ?? [])
+        const manualMods = await downloadByHand(t('mods.updateModsTitle'), blocked)
+        if (!manualMods) return
         setUpdating(true)
-        pushToast(t('mods.checkingUpdates', { count: keys.length }))
         try {
-          const names = await call('update_selected_content', { instanceId, keys })
-          if (names.length === 0) pushToast(t('mods.upToDate'))
-          else pushToast(t('mods.updatedMods', { count: names.length, names: names.join(', ') }), 'success')
+          const names = await call('update_selected_content', { instanceId, keys: updates.map(update => update.key), manualMods })
+          const left = updates.length - names.length
+          if (left > 0) onError(t('mods.notUpdated', { count: left }))
+          if (names.length > 0) pushToast(t('mods.updatedMods', { count: names.length, names: names.join(', ') }), 'success')
         } catch (error) {
           onError(errorText(error))
         }

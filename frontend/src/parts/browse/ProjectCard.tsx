@@ -12,8 +12,11 @@ import { ageOf, hitKey, shortNumber } from './browse'
 export interface ProjectCardProps {
   hit: SearchHit
   onOpen: () => void
-  /** Installs the best version without opening the project. It reports its own failure, and then rejects. */
-  onInstall?: (() => Promise<unknown>) | undefined
+  /**
+   * Installs the best version without opening the project, and answers whether it did. It reports its own failure, and
+   * then rejects.
+   */
+  onInstall?: (() => Promise<boolean>) | undefined
   installed?: boolean
   featured?: boolean
   showSource?: boolean
@@ -152,14 +155,14 @@ function Facts({ hit, short }: { hit: SearchHit; short?: boolean }) {
   )
 }
 
-function QuickInstall({ installed, onInstall }: { installed: boolean; onInstall: () => Promise<unknown> }) {
+function QuickInstall({ installed, onInstall }: { installed: boolean; onInstall: () => Promise<boolean> }) {
   const t = useTranslate()
   const [state, setState] = useState<'idle' | 'busy' | 'done'>('idle')
   const install = async () => {
     if (state === 'busy') return
     setState('busy')
     await onInstall().then(
-      () => setState('done'),
+      done => setState(done ? 'done' : 'idle'),
       () => setState('idle'),
     )
   }

@@ -1,7 +1,8 @@
-#include "Vornick-core/packs/archives/manual_files.h"
+#include "Vornick-core/content/manual_files.h"
 
 #include "base/archive.h"
 #include "base/text.h"
+#include "packwiz/error.h"
 #include "packwiz/hash.h"
 
 #include <mutex>
@@ -30,6 +31,20 @@ using Refused = std::set<std::tuple<std::string, std::uintmax_t, fs::file_time_t
 
 }  // namespace
 
+json::Fields BlockedMod::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&BlockedMod::id>("id"),
+        json::required<&BlockedMod::project_id>("project_id"),
+        json::required<&BlockedMod::file_id>("file_id"),
+        json::required<&BlockedMod::filename>("filename"),
+        json::required<&BlockedMod::name>("name"),
+        json::required<&BlockedMod::url>("url"),
+        json::required<&BlockedMod::required>("required"),
+        json::optional<&BlockedMod::sha1>("sha1"),
+    };
+    return {"BlockedMod", fields};
+}
+
 json::Fields ManualWant::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&ManualWant::filename>("filename"),
@@ -50,6 +65,16 @@ std::optional<std::string> refusal(const fs::path& path, const std::optional<std
 bool is_wanted_file(const fs::path& path, const std::optional<std::string>& sha1) try {
     return fs::is_regular_file(path) && !refusal(path, sha1);
 } catch (const std::system_error&) { return false; }
+
+http::IncomingFile::Finished copy_manual_file(const fs::path& path, const std::optional<std::string>& sha1,
+                                              const fs::path& target, base::DigestKind kind) {
+    if (const auto reason = refusal(path, sha1)) throw packwiz::Error(*reason);
+    http::IncomingFile copy(target, kind);
+    const base::OpenFile file(path);
+    std::vector<char> buffer(1 << 20);
+    for (std::string_view bytes; !(bytes = file.read(buffer)).empty();) copy.add(bytes);
+    return copy.finish();
+}
 
 std::vector<std::pair<std::string, std::string>> find_manual_files(const std::vector<std::string>& folders,
                                                                    const std::vector<ManualWant>& wanted) {

@@ -8,10 +8,14 @@ import { call } from '../../native/transport'
 import { BackButton, Button, IconButton, Spinner } from '../../ui/Button'
 import { StepFrame } from '../../ui/StepFrame'
 import { Warning } from '../../ui/Warning'
-import type { ManualFiles } from './flow'
+
+/** The files that the player downloaded, each with the name that it should have and where it lies. */
+export type ManualFiles = [string, string][]
 
 interface Props {
   title: string
+  /** They belong to a modpack, and not to single content. */
+  ofPack: boolean
   files: BlockedFile[]
   /** Where the browser may have put them. */
   folders: string[]
@@ -23,7 +27,7 @@ interface Props {
 const open = (url: string) => openExternal(url).catch(() => {})
 
 /** Has the user fetch the files that the launcher may not, and takes them as soon as they are there. */
-export function ManualDownloads({ title, files, folders, onFoldersChange, onBack, onConfirm }: Props) {
+export function ManualDownloads({ title, ofPack, files, folders, onFoldersChange, onBack, onConfirm }: Props) {
   const t = useTranslate()
   const [found, add] = useFoundFiles(files, folders)
   const [problem, setProblem] = useState<string | null>(null)
@@ -60,7 +64,7 @@ export function ManualDownloads({ title, files, folders, onFoldersChange, onBack
         </Button>
       }
     >
-      <p className="mb-5 text-soft">{t('blockedMods.explain', { count })}</p>
+      <p className="mb-5 text-soft">{t(ofPack ? 'blockedMods.explain' : 'blockedMods.explainContent', { count })}</p>
 
       <div className="mb-2 flex items-center gap-2">
         <h4 className="mr-auto text-sm font-semibold text-fg">

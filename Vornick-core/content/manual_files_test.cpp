@@ -1,4 +1,4 @@
-#include "Vornick-core/packs/archives/manual_files.h"
+#include "Vornick-core/content/manual_files.h"
 
 #include "base/digest.h"
 #include "testing/zip.h"
