@@ -167,6 +167,9 @@ function SourceActions({ instance, status, busy, onCheckUpdates, onError }: Modp
   )
 }
 
+/** It may open below what is visible. */
+const bringIntoView = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' })
+
 /** For packs that stay at their version until the player chooses another. */
 function VersionActions({ instance, status, busy, onUpdate, projectId }: ModpackCardProps & { projectId: string }) {
   const { id, pack } = instance
@@ -182,7 +185,7 @@ function VersionActions({ instance, status, busy, onUpdate, projectId }: Modpack
   }
   if (choosing)
     return (
-      <div className="w-full">
+      <div ref={bringIntoView} className="w-full">
         <div className="mb-3 flex items-center gap-3 text-sm font-medium text-fg">
           <BackButton title={t('common.back')} onClick={() => setChoosing(false)} />
           {t('instanceSettings.modpack.changeVersion')}
