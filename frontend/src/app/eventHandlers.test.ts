@@ -7,7 +7,7 @@ import { patchInstance, selectInstance, useInstances } from '../state/instances'
 import { installPack, launchInstance, stopGame, useOperations } from '../state/operations'
 import { useSettings } from '../state/settings'
 import { useToasts } from '../state/toasts'
-import { useUi } from '../state/ui'
+import { showView, useUi } from '../state/ui'
 import { listenToNative } from './eventHandlers'
 import { openAddInstance } from './packDialogs'
 import { loadShared } from './startup'
@@ -166,6 +166,7 @@ test.each([
   { failed: ['mods/a.jar', 'mods/b.jar'], toast: 'A: 2 files could not be downloaded.' },
 ])('after work on a pack that left out $failed.length files', async ({ failed, toast }) => {
   native.answers.modpack_status = () => ({ failed })
+  showView('instances')
   native.emit('modpack://done', { instance_id: 'a', error: null, cancelled: false })
   await vi.waitFor(() => expect(useToasts.getState().toasts.map(one => one.message)).toEqual([toast]))
 })

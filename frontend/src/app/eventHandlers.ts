@@ -80,6 +80,7 @@ async function praise(id: string, success: string) {
   const status = await call('modpack_status', { instanceId: id }).catch(() => null)
   const count = status?.failed.length ?? 0
   if (count === 0) return pushToast(success, 'success')
+  if (isSelected(id) && isOpen('play')) return // that view names them
   pushToast(say('page.modpackIncomplete', { name: findInstance(id)?.name ?? status!.name, count }), 'error')
 }
 

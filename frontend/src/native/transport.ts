@@ -22,8 +22,9 @@ export async function call<C extends keyof Commands>(
   return (await window.native.call(name, args ?? {})) as ReturnType<Commands[C]>
 }
 
-/** What a rejected call says. */
-export const errorText = (error: unknown) => (error instanceof Error ? error.message : String(error))
+/** What a rejected call says. Much that is no modpack fails with the core's modpack error, whose name helps nobody. */
+export const errorText = (error: unknown) =>
+  (error instanceof Error ? error.message : String(error)).replace(/^modpack error: /, '')
 
 /** Returns the function that ends the subscription. */
 export function on<E extends keyof Events>(event: E, handler: (payload: Events[E]) => void): () => void {

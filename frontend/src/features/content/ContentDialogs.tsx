@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { ContentUpdate, Instance, InstalledMod } from '../../native/records'
 import { projectKey } from '../../state/installedMods'
+import { followsSource } from '../../state/packs'
 import { ConfirmDialog } from '../../ui/Dialog'
 import { AddContentDialog } from './AddContentDialog'
 import { asSearchHit, isUpdatable, typeOf, type Filters } from './content'
@@ -41,11 +42,17 @@ export function ContentDialogs({ instance, mods, filters, dialog, onOpen, reload
     case 'unlock':
       return (
         <ConfirmDialog title={t('mods.unlockTitleModal')} confirm={t('mods.unlockAnyway')} onConfirm={onUnlock} onClose={onClose}>
-          {t('mods.unlockBody1')}
-          <strong className="font-medium text-fg">{t('mods.unlockPauses')}</strong>
-          {t('mods.unlockBody2')}
+          {followsSource(instance) ? (
+            <>
+              {t('mods.unlockBody1')}
+              <strong className="font-medium text-fg">{t('mods.unlockPauses')}</strong>
+              {t('mods.unlockBody2')}
+            </>
+          ) : (
+            t('mods.unlockBody')
+          )}
           <strong className="font-medium text-fg">{t('mods.unlockPrevent')}</strong>
-          {t('mods.unlockBody3')}
+          {t(followsSource(instance) ? 'mods.unlockBody3' : 'mods.unlockBodyEnd')}
         </ConfirmDialog>
       )
     case 'update':
