@@ -8,6 +8,7 @@
 #include <nlohmann/json.hpp>
 
 #include <atomic>
+#include <mutex>
 #include <stdexcept>
 
 namespace testing {
@@ -47,6 +48,7 @@ struct GitHosts::State {
     StandIn& server;
     const base::PrivateFolder folder{fs::temp_directory_path()};
     std::atomic<bool> expired = false;
+    mutable std::mutex creating;  // nobody sees half a repository
 
     fs::path repository(const std::string& host, const std::string& name) const {
         return folder.path() / host / account / (name + ".git");
@@ -101,6 +103,7 @@ struct GitHosts::State {
     // `path` is what follows the interface's address.
     Reply ask(const std::string& host, const std::string& path, const Request& request) const {
         if (!knows(request)) return refusal(401, host == "github" ? "Bad credentials" : "401 Unauthorized");
+        const std::lock_guard lock(creating);
         if (path == "/user") return {.body = json{{host == "github" ? "login" : "username", account}}.dump()};
         if (request.method == "POST") {
             const std::string name = json::parse(request.body).at("name");

@@ -26,6 +26,7 @@ struct Free {
     }
 };
 using Repository = std::unique_ptr<git_repository, Free<git_repository_free>>;
+using Config = std::unique_ptr<git_config, Free<git_config_free>>;
 using RemoteHandle = std::unique_ptr<git_remote, Free<git_remote_free>>;
 using Reference = std::unique_ptr<git_reference, Free<git_reference_free>>;
 using Index = std::unique_ptr<git_index, Free<git_index_free>>;
@@ -216,7 +217,11 @@ Repository open_or_make(const fs::path& folder) {
     std::error_code ignored;
     fs::remove_all(folder, ignored);
     with_io_errors([&] { base::create_folders(folder); });
-    return make<Repository>(git_repository_init, folder.c_str(), 1u);
+    auto repository = make<Repository>(git_repository_init, folder.c_str(), 1u);
+    // Looking for what files have in common takes longer than sending it twice.
+    const auto config = make<Config>(git_repository_config, repository.get());
+    check(git_config_set_int64(config.get(), "pack.windowMemory", 1));
+    return repository;
 }
 
 std::optional<git_oid> tip_of(git_repository* repository, const std::string& branch) {
@@ -348,9 +353,12 @@ void Clone::push() {
     const git_strarray refspecs = one(text);
     const RemoteHandle host = state_->host();
     const int result = git_remote_push(host.get(), &refspecs, &options);
-    if (result == GIT_ENONFASTFORWARD) throw BranchMoved();
+    if (result == GIT_ENONFASTFORWARD) throw BranchMoved("the repository has changed meanwhile");
     exchange.check(result);
     if (exchange.refusal) {
+        // Git says so when two pushes meet.
+        for (const char* race : {"failed to update ref", "cannot lock ref"})
+            if (exchange.refusal->find(race) != std::string::npos) throw BranchMoved(*exchange.refusal);
         const std::string remarks = one_line(exchange.remarks);
         throw HostError(*exchange.refusal + (remarks.empty() ? "" : ": " + remarks));
     }

@@ -28,7 +28,7 @@ struct HostError : Error {
 
 // Somebody else pushed since the branch was fetched.
 struct BranchMoved : HostError {
-    BranchMoved() : HostError("the repository has changed meanwhile") {}
+    using HostError::HostError;
 };
 
 // One branch of a repository, over HTTP.
