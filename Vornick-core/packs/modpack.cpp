@@ -2,6 +2,7 @@
 
 #include "Vornick-core/error.h"
 #include "Vornick-core/packs/archives/provider_pack.h"
+#include "Vornick-core/packs/packwiz/instance.h"
 #include "Vornick-core/packs/packwiz/pack.h"
 #include "base/names.h"
 #include "base/text.h"
@@ -36,12 +37,14 @@ void sync(Launcher& launcher, const Instance& instance, SyncMode mode, const OnP
           const std::stop_token& stop) {
     const packwiz::OnSyncProgress report = as_launch_progress(instance.id, on_progress);
     if (provider_pack_of(instance)) return update_modpack(launcher, instance.id, {}, {}, report, stop);
+    const std::string before = installed_pack(launcher, instance.id).pack_version;
     const packwiz::Synchronised result = with_modpack_errors([&] {
         packwiz::SyncOptions options = sync_options(launcher, instance);
         options.replace_preserved = mode == SyncMode::reinstall;
         return launcher.pack_installer().sync(options, mode != SyncMode::update, report, stop);
     });
     follow_pack(launcher, instance, result);
+    if (!before.empty() && before != result.pack.version) follow_feeds(launcher, instance.id, stop);
 }
 
 }  // namespace

@@ -60,6 +60,21 @@ TEST_CASE_FIXTURE(Fixture, "an instance follows its pack, with game version and 
     CHECK(!fs::exists(mods() / "lamps-1.jar"));
 }
 
+TEST_CASE_FIXTURE(Fixture, "news that the pack's author begins to write come with the next update") {
+    sync(SyncMode::update);
+    const std::string shared = R"({"id": "", "name": "", "format": "packwiz", "pack_name": "", "version": "",
+        "selection": {}, "params": {"max_memory_mb": 4096, "news_url": "https://example.org/n"}})";
+    server.serve("/pack/Vornick.share.json", {.body = shared});
+    sync(SyncMode::update);
+    CHECK(!instance().news_url);  // only an update asks for them
+
+    publish_next();
+    sync(SyncMode::update);
+    CHECK(instance().news_url == "https://example.org/n");
+    CHECK(instance().show_news);
+    CHECK(!instance().max_memory_mb);
+}
+
 TEST_CASE_FIXTURE(Fixture, "a chosen part that left the pack is forgotten, so that the next look is a short one") {
     pack.add_mod("Extra", "extra.jar", "extra", "[option]\noptional = true");
     pack.publish("1");

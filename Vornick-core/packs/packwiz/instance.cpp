@@ -73,6 +73,17 @@ void fill_from_share(Instance& instance, const SharePackParams& params) {
     std::erase_if(instance.extra_jvm_args, [](const std::string& word) { return base::trim(word).empty(); });
 }
 
+void follow_feeds(Launcher& launcher, const std::string& instance_id, const std::stop_token& stop) {
+    const Instance instance = launcher.instances.get(instance_id);
+    const auto* pack = std::get_if<PackwizPack>(&instance.pack);
+    if (!pack || instance.featured || instance.share || (instance.news_url && instance.playercount_url)) return;
+    const auto shared = shared_config(launcher.pack_installer(), pack->url, stop);
+    if (!shared) return;
+    const SharePackParams feeds{.news_url = shared->params.news_url, .playercount_url = shared->params.playercount_url};
+    if (!is_set(feeds.news_url) && !is_set(feeds.playercount_url)) return;
+    launcher.instances.change(instance_id, [&](Instance& now) { fill_from_share(now, feeds); });
+}
+
 Instance create_packwiz_instance(Launcher& launcher, const NewPackwizInstance& wanted, const std::stop_token& stop) {
     const Text public_key = unless_blank(wanted.public_key);
     const packwiz::Installer installer = launcher.pack_installer();

@@ -27,6 +27,9 @@ Instance create_packwiz_instance(Launcher&, const NewPackwizInstance&, const std
 // What the pack's author set for its players, where the instance has nothing of its own.
 void fill_from_share(Instance&, const SharePackParams&);
 
+// Takes over the news and the player count that the pack's author began to offer after the instance was made.
+void follow_feeds(Launcher&, const std::string& instance_id, const std::stop_token& = {});
+
 // To another address of the pack, such as another branch; with its game version, loader and icon.
 Instance switch_packwiz_pack(Launcher&, const std::string& instance_id, const std::string& url,
                              const std::stop_token& = {});

@@ -136,7 +136,7 @@ function Sidebar({ instance, share, sharing, inUse, onSync }: Props) {
               <ExternalLink className="size-3 shrink-0" />
             </button>
           </div>
-          <div inert={publishing} className="-mx-2 flex flex-col items-start">
+          <div inert={publishing} className="-ml-2 flex flex-col items-start">
             <Button variant="quiet" size="sm" icon={<FolderSync />} disabled={inUse} onClick={() => setAsking('sync')}>
               {t('share.syncFromShared')}
             </Button>
@@ -154,7 +154,7 @@ function Sidebar({ instance, share, sharing, inUse, onSync }: Props) {
           </div>
         </>
       )}
-      <div inert={publishing} className="-mx-2 mt-auto">
+      <div inert={publishing} className="mt-auto -ml-2">
         <Button variant="quiet" size="sm" icon={<Unlink />} onClick={() => setAsking('disconnect')} className="hover:text-danger!">
           {t('share.disconnect')}
         </Button>

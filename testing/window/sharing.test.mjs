@@ -1,0 +1,119 @@
+// A pack among friends: published by one, installed and kept up to date by another, taken over on a third computer.
+import assert from 'node:assert/strict'
+import fs from 'node:fs'
+import path from 'node:path'
+import { test } from 'node:test'
+import { startLauncher, startServices, until } from './launcher.mjs'
+
+const token = 'stand-in-git-token' // the one that the stand-in's Git hosts take
+
+/** Every file below a folder that has the text in it. */
+const filesWith = (folder, text) =>
+  fs
+    .readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && fs.readFileSync(path.join(entry.parentPath, entry.name)).includes(text))
+    .map((entry) => entry.name)
+
+async function newInstance(app, name) {
+  const { id } = await app.call('create_custom_instance', { name, minecraftVersion: '1.20.1', loader: 'fabric', loaderVersion: 'stable' })
+  await app.inPage(() => location.reload())
+  await app.waitFor('nav button', 'Instances')
+  await app.click('nav button', 'Instances')
+  await app.click('main li button', name)
+  await app.waitFor('main h1', name)
+  return id
+}
+
+const install = async (app, instanceId, query) => {
+  const search = { instanceId, projectType: 'mod', source: 'modrinth' }
+  const [{ project_id: projectId }] = await app.call('search_content', { ...search, query, filters: {}, offset: 0 })
+  await app.call('install_content', { ...search, projectId })
+}
+
+const connect = async (app) => {
+  await app.use('Share with friends')
+  await app.waitFor('[role=dialog] h3', 'Connect GitHub')
+  await app.type('[role=dialog] input[type=password]', `${token}\uE007`)
+}
+
+const mods = (app, id) => fs.readdirSync(path.join(app.data, 'instances', id, 'minecraft/mods')).sort()
+
+test('friends install a shared pack by its link, and get its updates', async (t) => {
+  const services = await startServices(t)
+  const maker = await startLauncher(t, { services })
+  const id = await newInstance(maker, 'Harbour')
+  await install(maker, id, 'lamps')
+
+  await connect(maker)
+  await maker.waitFor('[role=dialog] button', 'Share now')
+  await maker.screenshot('share-ready.png')
+  await maker.use('Share now')
+  await maker.waitFor('[role=dialog] h3', 'Live and shareable')
+  const link = await until('the link', () => maker.inPage(() => document.querySelector('[aria-label="Share link"]').value))
+  await maker.screenshot('share-live.png')
+  assert.deepEqual(filesWith(maker.home, token), [], 'the token is written down nowhere')
+
+  const friend = await startLauncher(t, { services, env: { JAVA_TOOL_OPTIONS: '-Dgame.stays=true' } })
+  await friend.waitFor('main')
+  await friend.call('add_offline_account', { username: 'Juniper' })
+  await friend.inPage(() => location.reload())
+  await friend.waitFor('nav button', 'Juniper')
+  await friend.startAgain([link])
+  await friend.use('Install')
+  await friend.waitFor('main h1', 'Harbour')
+  const play = async (button) => {
+    await friend.use(button)
+    await friend.waitFor('main button', 'Game running')
+    await friend.use('Stop')
+    await friend.waitFor('main button', 'PLAY')
+  }
+  await play('INSTALL')
+  const [{ id: copy }] = await friend.call('get_instances')
+  assert.deepEqual(mods(friend, copy), mods(maker, id))
+
+  const game = path.join(friend.data, 'instances', copy, 'minecraft')
+  const own = { 'options.txt': 'renderDistance:3', 'saves/Home/level.dat': 'home' }
+  for (const [file, text] of Object.entries(own)) {
+    fs.mkdirSync(path.dirname(path.join(game, file)), { recursive: true })
+    fs.writeFileSync(path.join(game, file), text)
+  }
+
+  // The maker changes a mod and writes news.
+  const [{ path: removed }] = await maker.call('list_mods', { instanceId: id })
+  await maker.call('remove_content', { instanceId: id, path: removed })
+  await maker.click('[role=tab]', 'Details')
+  await maker.use('Write it here')
+  await maker.type('[aria-label=Headline]', 'The ferry sails')
+  await maker.type('[aria-label="What\'s new?"]', 'To the second island.')
+  await maker.use('Save settings')
+  await maker.waitFor('aside [role=status]', "You've changed this modpack")
+  await maker.click('[role=tab]', 'Changes')
+  await maker.waitFor('[role=gridcell]', 'Pack settings')
+  await maker.screenshot('share-changes.png')
+  await maker.use('Publish update')
+  await maker.waitFor('aside [role=status]', 'Friends have your latest version')
+  await maker.waitFor('[role=dialog] p', 'Up to date')
+
+  // The friend is told, and keeps what is theirs.
+  await friend.click('nav button', 'Instances')
+  await friend.click('nav button', 'Play')
+  await friend.waitFor('main button', 'UPDATE')
+  await friend.screenshot('share-friend.png')
+  await play('UPDATE')
+  assert.deepEqual(mods(friend, copy), mods(maker, id))
+  for (const [file, text] of Object.entries(own)) assert.equal(fs.readFileSync(path.join(game, file), 'utf8'), text)
+  await friend.waitFor('section', 'The ferry sails')
+
+  // On another computer the maker goes on with the same pack, and then lets go of it.
+  const other = await startLauncher(t, { services })
+  await newInstance(other, 'Harbour')
+  await connect(other)
+  await other.use('Link an existing repo')
+  const { share } = await maker.call('get_instance', { id })
+  await other.type('[aria-label="Repository address"]', `${share.repo_url}\uE007`)
+  await other.waitFor('[role=dialog] h3', 'Live and shareable')
+  await other.screenshot('share-relinked.png')
+  await other.use('Disconnect sharing')
+  await other.click('[role=dialog] footer button', 'Disconnect sharing')
+  await other.waitFor('[role=dialog] button', 'Share now')
+})
