@@ -24,6 +24,8 @@ interface Props {
   sharing: Sharing
   inUse: boolean
   onSync: () => void
+  /** Whether to begin with what is published, where that differs: publishing would undo the work of another computer. */
+  offersSync: boolean
 }
 
 type Tab = 'content' | 'details' | 'changes'
@@ -71,13 +73,14 @@ export function Published(props: Props) {
 
 const dateTime = (date: string | null) => (date ? new Date(date).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' }) : '—')
 
-function Sidebar({ instance, share, sharing, inUse, onSync }: Props) {
+function Sidebar({ instance, share, sharing, inUse, onSync, offersSync }: Props) {
   const t = useTranslate()
-  const [asking, setAsking] = useState<'sync' | 'disconnect' | null>(null)
+  const [wanted, setAsking] = useState<'sync' | 'disconnect' | null>()
   const { id: instanceId } = instance
   const { provider, incomplete } = share
   const { label } = gitHosts[provider]
   const { pending, publishing, link } = sharing
+  const asking = wanted === undefined && offersSync && pending ? 'sync' : wanted
   const report = (error: unknown) => showError(errorText(error))
   const saveFile = () =>
     call('write_share_file', { instanceId }).then(path => {

@@ -19,10 +19,11 @@ interface Props {
   provider: GitHost
   onProvider: ((provider: GitHost) => void) | undefined
   onChangeAccount: () => void
+  onRelinked: () => void
 }
 
 /** Before the first publishing: one button. What it shares can be chosen, and mostly need not. */
-export function Ready({ instance, sharing, provider, onProvider, onChangeAccount }: Props) {
+export function Ready({ instance, sharing, provider, onProvider, onChangeAccount, onRelinked }: Props) {
   const t = useTranslate()
   const [choosing, setChoosing] = useState(false)
   const [relinking, setRelinking] = useState(false)
@@ -84,6 +85,7 @@ export function Ready({ instance, sharing, provider, onProvider, onChangeAccount
           onRelinked={async () => {
             pack.reset() // the repository's own choice takes its place
             await sharing.reload()
+            onRelinked()
           }}
           onClose={() => setRelinking(false)}
         />

@@ -1,5 +1,5 @@
 import { Share2 } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { GitHost } from '../../native/links'
 import type { Instance } from '../../native/records'
@@ -28,8 +28,15 @@ export function ShareManager({ instance, inUse, onSync, onClose }: Props) {
   const provider = share?.provider ?? wanted
   const account = useGitAccount(provider)
   const [refused, setRefused] = useState(false)
+  const [relinked, setRelinked] = useState(false)
   const sharing = useSharing(instance, provider, () => setRefused(true))
   const connected = account.value?.connected ?? (account.error === undefined ? undefined : false)
+  const refresh = useEffectEvent(() => void Promise.all([sharing.pack.reload(), sharing.reloadState()]))
+  const wasInUse = useRef(inUse)
+  useEffect(() => {
+    if (wasInUse.current && !inUse) refresh()
+    wasInUse.current = inUse
+  }, [inUse])
   const hosts = { provider, onProvider: share ? undefined : setProvider }
   return (
     <Dialog
@@ -54,9 +61,9 @@ export function ShareManager({ instance, inUse, onSync, onClose }: Props) {
           }}
         />
       ) : share ? (
-        <Published {...{ instance, share, sharing, inUse, onSync }} />
+        <Published {...{ instance, share, sharing, inUse, onSync }} offersSync={relinked} />
       ) : (
-        <Ready {...{ instance, sharing, ...hosts }} onChangeAccount={() => void account.reload()} />
+        <Ready {...{ instance, sharing, ...hosts }} onRelinked={() => setRelinked(true)} onChangeAccount={() => void account.reload()} />
       )}
       {sharing.embedded && (
         <ConfirmDialog
