@@ -1,0 +1,55 @@
+import { act } from 'react'
+import { expect, test } from 'vitest'
+import { instance } from '../../../dev/fixtures'
+import { stubNative } from '../../../dev/stubNative'
+import { control, enter, press, showPage } from '../../../dev/testPage'
+import type { ExportConfig } from '../../native/records'
+import { ExportDialog } from './ExportDialog'
+
+const selection = { mods: ['mods/a.jar'], files: [], known_mods: ['mods/a.jar'], optional: {}, flavor_groups: [], flavor_assignments: {} }
+const group = { id: 'light', name: 'Light', description: '', side: 'both', choices: [] }
+const saved = (fields: Partial<ExportConfig>) =>
+  ({ id: 'c1', name: 'Saved', format: 'packwiz', pack_name: 'Keep', author: 'Ann', version: '2.0', selection, unsup: true, sign: true, sign_format: '', created_at: 1, ...fields }) as ExportConfig
+
+let opened = 0
+
+async function open(...configs: ExportConfig[]) {
+  const native = stubNative({
+    list_export_configs: () => configs,
+    export_tree: () => ({
+      mods: [{ path: 'mods/a.jar', name: 'a', filename: 'a.jar', category: 'mods', side: 'both', source: 'modrinth', project_id: 'p', version_id: 'v', enabled: true }],
+      files: [],
+    }),
+    list_mods: () => [],
+    export_modpack_selected: () => '/a.zip',
+    reveal_path: () => null,
+  })
+  const castle = instance({ id: `export-${++opened}`, name: 'Castle', loader: 'neo_forge' })
+  await showPage(<ExportDialog instance={castle} configId={configs[0]?.id} onClose={() => {}} />)
+  return { exported: () => native.calls('export_modpack_selected') }
+}
+
+test('one press makes a pack of what is switched on', async () => {
+  const { exported } = await open()
+  await enter('Version', ' ')
+  await press('Export')
+  const meta = { name: 'Castle', author: '', version: '1.0.0', mc_version: '1.21.1', loader: 'neoforge', loader_version: null }
+  expect(exported()).toMatchObject([{ format: 'packwiz', meta, unsup: false, sign: false, selection: { mods: ['mods/a.jar'] } }])
+})
+
+test('another kind of pack takes nothing away before the player agrees', async () => {
+  const { exported } = await open(saved({ selection: { ...selection, flavor_groups: [group] } }))
+  const choose = () => document.querySelectorAll<HTMLElement>('[role=radio]')[1]!.click()
+  await act(async () => choose())
+  for (const loss of ['1 flavor group', 'Pack signing', 'Author']) expect(document.body.textContent).toContain(`• ${loss}`)
+  await press('Keep editing')
+  await press('Export')
+  await act(async () => choose())
+  await press('Switch & remove')
+  await press('Export')
+  expect(exported().map(({ format, sign, meta }) => [format, sign, meta!.author])).toEqual([
+    ['packwiz', true, 'Ann'],
+    ['modrinth', false, ''],
+  ])
+  expect(control('Save changes').matches(':disabled')).toBe(false)
+})

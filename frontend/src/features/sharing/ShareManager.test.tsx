@@ -1,0 +1,110 @@
+import { act } from 'react'
+import { expect, test } from 'vitest'
+import { instance } from '../../../dev/fixtures'
+import { stubNative } from '../../../dev/stubNative'
+import { control, enter, press, showPage } from '../../../dev/testPage'
+import type { ExportConfig, PackShare, PublishResult } from '../../native/records'
+import { receiveInstances, useInstances } from '../../state/instances'
+import { useToasts } from '../../state/toasts'
+import { useUi } from '../../state/ui'
+import { ShareManager } from './ShareManager'
+import { isTokenRefused } from './useSharing'
+
+const params = { author: null, description: null, min_memory_mb: null, max_memory_mb: null, jvm_args: [], news_url: null, playercount_url: null, news: null }
+const share = (fields: Partial<PackShare> = {}) =>
+  ({ provider: 'github', config_id: 'c1', created_at: '', last_published: 'now', incomplete: false, params, published_params: params, ...fields }) as PackShare
+
+const Page = () => <ShareManager instance={useInstances(state => state.instances[0]!)} inUse={false} onSync={() => {}} onClose={() => {}} />
+
+let opened = 0
+
+/** Opens the dialog for an instance of its own. `publish` makes the answers of one publication after another. */
+async function open(shared: PackShare | null, ...publish: (() => Partial<PublishResult>)[]) {
+  const id = `shared-${++opened}`
+  const found = instance({ id, name: 'Castle', share: shared })
+  let configs: ExportConfig[] = []
+  const native = stubNative({
+    forge_token_present: () => true,
+    forge_remembered: () => true,
+    export_tree: () => ({ mods: [], files: [] }),
+    list_mods: () => [],
+    list_export_configs: () => configs,
+    save_export_config: ({ config }) => {
+      const saved = { ...config, id: config.id || `c${configs.length + 1}` }
+      configs = [...configs.filter(one => one.id !== saved.id), saved]
+      return saved
+    },
+    publish_pack: () => ({ needs_confirm: false, embedded: [], share: null, ...publish.shift()!() }),
+    get_instances: () => [found],
+    share_link: () => 'vornick://install?pack_url=x',
+    share_pending_changes: () => false,
+    share_repo_info: () => Promise.reject('offline'),
+    set_share_params: () => null,
+    cancel_op: () => null,
+  })
+  receiveInstances([found])
+  await showPage(<Page />)
+  return { ...native, found, configs: () => configs }
+}
+
+const toasts = () => useToasts.getState().toasts.map(toast => toast.message)
+
+test('files are uploaded only after the player has seen their names', async () => {
+  const confirm = () => ({ needs_confirm: true, embedded: ['mods/own.jar'] })
+  const { calls, configs } = await open(null, confirm, confirm, () => ({}))
+  await press('Share now')
+  expect(document.body.textContent).toContain('mods/own.jar')
+  await press('Cancel')
+  expect(calls('publish_pack')).toHaveLength(1)
+
+  await press('Share now')
+  await press('Publish anyway')
+  expect(calls('publish_pack').map(({ confirmEmbedded, configId }) => [confirmEmbedded, configId])).toEqual([
+    [false, 'c1'],
+    [false, 'c1'],
+    [true, 'c1'],
+  ])
+  expect(configs()).toHaveLength(1) // whatever the number of attempts
+})
+
+test('a refused token leads back to where a new one is entered', async () => {
+  const refuse = () => {
+    throw 'GitHub 401: Bad credentials'
+  }
+  await open(share(), refuse)
+  await press('Publish update')
+  expect(control('GitHub access token')).toBeTruthy()
+  expect(useUi.getState().error?.text).toContain('has expired')
+})
+
+test.each([
+  ['GitHub 401: no', true],
+  ['Bad Credentials', true],
+  ['the token is expired', true],
+  ['invalid_token', true],
+  ['file 14012 is too large', false],
+  ['the connection was refused', false],
+])('%s: a refused token? %s', (text, refused) => expect(isTokenRefused(text)).toBe(refused))
+
+test('a publication that was cancelled is not told as a success', async () => {
+  let finish = (_: PublishResult) => {}
+  const { calls, answers } = await open(share())
+  answers.publish_pack = () => new Promise<PublishResult>(done => (finish = done))
+  await press('Publish update')
+  await press('Cancel')
+  await act(async () => finish({ needs_confirm: false, embedded: [], share: null }))
+  expect(toasts()).toContain('Publishing cancelled')
+  expect(calls('cancel_op')).toEqual([{ instanceId: expect.stringMatching(/^publish:shared-/) }])
+})
+
+test('pack settings: an emptied field means none, and news that are written here lose their address', async () => {
+  const { calls } = await open(share({ params: { ...params, author: 'Ann', news_url: 'https://example.org/news.json' } }))
+  await press('Details')
+  await enter('Author', ' ')
+  await enter('JVM arguments', ' -Da \n\n-Db')
+  await press('Write it here')
+  await enter('Headline', 'Hello')
+  await press('Save settings')
+  const saved = { author: null, jvm_args: ['-Da', '-Db'], news_url: null, news: { title: 'Hello', body: '' } }
+  expect(calls('set_share_params')[0]!.params).toMatchObject(saved)
+})
