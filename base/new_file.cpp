@@ -15,7 +15,6 @@ namespace {
 [[noreturn]] void fail(const fs::path& path) { throw FileError(path, {errno, std::generic_category()}); }
 
 fs::path numbered(const fs::path& path, int number) {
-    if (number == 1) return path;
     const std::string name = path.filename().string();
     const std::size_t dot = std::min(name.rfind('.'), name.size());
     return path.parent_path() / (name.substr(0, dot) + " (" + std::to_string(number) + ")" + name.substr(dot));
@@ -41,7 +40,7 @@ bool rename_if_free(const fs::path& from, const fs::path& to) {
     return true;
 }
 
-NewFile::NewFile(fs::path wanted) : wanted_(std::move(wanted)) {
+NewFile::NewFile(fs::path wanted, int next_number) : wanted_(std::move(wanted)), next_number_(next_number) {
     const fs::path folder = wanted_.has_parent_path() ? wanted_.parent_path() : ".";
     descriptor_ = ::open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0666);
     if (descriptor_ < 0 && (errno == EOPNOTSUPP || errno == EISDIR || errno == EINVAL)) {
@@ -67,11 +66,9 @@ void NewFile::write(std::string_view bytes) {
 
 fs::path NewFile::commit() {
     if (::fsync(descriptor_) != 0) fail(wanted_);
-    fs::path path;
-    for (int number = 1;; ++number) {
-        path = numbered(wanted_, number);
-        if (temporary_.empty() ? give_name(descriptor_, path) : rename_if_free(temporary_, path)) break;
-    }
+    fs::path path = wanted_;
+    while (!(temporary_.empty() ? give_name(descriptor_, path) : rename_if_free(temporary_, path)))
+        path = numbered(wanted_, next_number_++);
     temporary_.clear();
     // Network file systems report a full disk only here.
     if (::close(std::exchange(descriptor_, -1)) != 0) fail(path);

@@ -8,15 +8,17 @@ namespace base {
 // it has no name, so that nothing is left of it when the process is killed.
 class NewFile {
 public:
-    explicit NewFile(fs::path wanted);  // the folder must exist
+    // The folder must exist. When the name is taken, "name (2).zip" is next, or as `next_number` has it.
+    explicit NewFile(fs::path wanted, int next_number = 2);
     NewFile(const NewFile&) = delete;
     ~NewFile();
 
     void write(std::string_view bytes);
-    fs::path commit();  // where it is now: as wanted, or "name (2).zip"
+    fs::path commit();  // where it is now
 
 private:
     fs::path wanted_;
+    int next_number_;
     fs::path temporary_;  // where the file system knows no files without a name
     int descriptor_;
 };

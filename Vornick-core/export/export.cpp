@@ -3,7 +3,6 @@
 #include "Vornick-core/error.h"
 #include "Vornick-core/export/archive_files.h"
 #include "Vornick-core/export/export_file.h"
-#include "base/new_file.h"
 #include "base/text.h"
 
 #include <algorithm>
@@ -36,6 +35,7 @@ json::Fields ExportProgress::json_fields() {
         json::required<&ExportProgress::instance_id>("instance_id"),
         json::required<&ExportProgress::done_bytes>("done_bytes"),
         json::required<&ExportProgress::total_bytes>("total_bytes"),
+        json::required<&ExportProgress::not_optional>("not_optional"),
     };
     return {"ExportProgress", fields};
 }
@@ -46,12 +46,14 @@ fs::path export_pack(const Launcher& launcher, PackRequest request, const std::o
     ExportProgress progress{request.instance_id};
     on_progress(progress);
     const PackContent content = pack_content(launcher, request, stop);
+    for (const packwiz::PackItem& item : content.items)
+        if (item.option && item.is_embedded()) progress.not_optional.push_back(item.name);
     const std::vector<packwiz::PackFile> files = files_of(launcher, request, content, signing);
     for (const packwiz::PackFile& file : files) progress.total_bytes += file.size;
 
-    const std::string ending = request.format == ExportFormat::modrinth ? ".mrpack" : ".zip";
     return with_io_errors([&] {
-        base::NewFile archive(export_folder(launcher.paths) / (export_stem(content.meta.name, "modpack") + ending));
+        const bool is_mrpack = request.format == ExportFormat::modrinth;
+        base::NewFile archive = new_export(launcher.paths, content.meta.name, is_mrpack ? "mrpack" : "zip");
         with_modpack_errors([&] {
             packwiz::write_zip(
                 files, [&](std::string_view bytes) { archive.write(bytes); }, stop,

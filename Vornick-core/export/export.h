@@ -9,6 +9,7 @@
 #include <stop_token>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace Vornick_core {
 
@@ -18,6 +19,8 @@ ExportFormat parse_export_format(std::string_view);
 struct ExportProgress {
     std::string instance_id;
     std::uint64_t done_bytes = 0, total_bytes = 0;  // of the files that the archive carries
+    // The mods that were to be optional, but whose files the archive has to carry: every player gets them.
+    std::vector<std::string> not_optional = {};
 
     static json::Fields json_fields();
 };

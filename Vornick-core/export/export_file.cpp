@@ -2,7 +2,6 @@
 
 #include "Vornick-core/error.h"
 #include "base/folders.h"
-#include "base/new_file.h"
 #include "base/text.h"
 
 #include <algorithm>
@@ -35,12 +34,16 @@ std::string export_stem(std::string_view name, std::string_view otherwise) {
     return stem.empty() ? std::string(otherwise) : std::string(base::first_bytes(stem, longest_stem));
 }
 
+base::NewFile new_export(const Paths& paths, std::string_view name, std::string_view extension) {
+    return base::NewFile(export_folder(paths) / (export_stem(name, "modpack") + '.' + std::string(extension)), 1);
+}
+
 fs::path write_export_file(const Paths& paths, std::string_view name, std::string_view extension,
                            std::string_view contents) {
     const auto plain = [](char c) { return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'); };
     if (!std::ranges::all_of(extension, plain)) throw ModpackError("unsafe file extension");
     return with_io_errors([&] {
-        base::NewFile file(export_folder(paths) / (export_stem(name, "modpack") + '.' + std::string(extension)));
+        base::NewFile file = new_export(paths, name, extension);
         file.write(contents);
         return file.commit();
     });

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Vornick-core/paths.h"
+#include "base/new_file.h"
 
 #include <cstddef>
 #include <string>
@@ -18,6 +19,9 @@ constexpr std::size_t longest_stem = 200;
 // A file name without its ending: letters and digits of any script stay, the rest becomes "-". `otherwise` when nothing
 // is left.
 std::string export_stem(std::string_view name, std::string_view otherwise);
+
+// A file of the user's, called "name.zip", or "name (1).zip" when there is one already.
+base::NewFile new_export(const Paths&, std::string_view name, std::string_view extension);
 
 // Writes a document whole, under the next free name, and returns where it is.
 fs::path write_export_file(const Paths&, std::string_view name, std::string_view extension, std::string_view contents);

@@ -23,8 +23,8 @@ TEST_CASE("a document never takes another one's place, nor leaves its folder") {
     const fs::path first = write("md");
     const fs::path second = write("md");
     CHECK(first.parent_path() == export_folder(paths));
-    CHECK(first.filename().string().starts_with("A-b"));
-    CHECK(first != second);
+    CHECK(first.filename() == "A-b.md");
+    CHECK(second.filename() == "A-b (1).md");
     CHECK(base::read_file(first) == "text");
     CHECK_THROWS_WITH(write("x/../../y"), "modpack error: unsafe file extension");
     fs::remove(first);

@@ -187,6 +187,19 @@ TEST_CASE_FIXTURE(Exported, "a .mrpack has all that the format asks for") {
     }
 }
 
+TEST_CASE_FIXTURE(Exported, "an export names the mods that it cannot leave to the player") {
+    PackRequest wanted = request(ExportFormat::curseforge);
+    for (const char* provider : {"modrinth", "curseforge"}) {
+        const std::string mod = install_mod(provider, std::string(provider) + ".jar");
+        wanted.selection.mods.push_back(mod);
+        wanted.selection.optional[mod] = {};
+    }
+    std::vector<std::string> named;
+    written.push_back(
+        export_pack(launcher, wanted, {}, [&](const ExportProgress& report) { named = report.not_optional; }));
+    CHECK(named == std::vector<std::string>{"The modrinth.jar"});
+}
+
 TEST_CASE_FIXTURE(Exported, "the same instance gives the same bytes") {
     install_mod("modrinth", "a.jar");
     write("a", "mods/own.jar", "own");

@@ -1,5 +1,8 @@
 #include "Vornick-core/export/export_tree.h"
 
+#include "Vornick-core/content/user_content.h"
+#include "Vornick-core/record_file.h"
+
 #include <utility>
 
 namespace Vornick_core {
@@ -34,8 +37,21 @@ PathSet files_of_content(const std::vector<InstalledMod>& mods) {
     return out;
 }
 
+std::vector<InstalledMod> content_for_pack(const Launcher& launcher, const std::string& instance_id) {
+    const fs::path list = launcher.paths.user_content(instance_id);
+    try {
+        read_record<UserContent>(list);
+    } catch (const SerializationError&) {
+        throw ModpackError(
+            "the list of the mods that you added to this instance is damaged, so that it is not known "
+            "where they come from. Delete " +
+            list.string() + " to have their files in the pack itself");
+    }
+    return list_mods(launcher, instance_id);
+}
+
 ExportTree export_tree(const Launcher& launcher, const std::string& instance_id) {
-    std::vector<InstalledMod> installed = list_mods(launcher, instance_id);
+    std::vector<InstalledMod> installed = content_for_pack(launcher, instance_id);
     ExportTree tree{.files = file_tree(launcher.paths.instance_game_dir(instance_id), files_of_content(installed))};
     for (InstalledMod& mod : installed)
         if (has_provider(mod))

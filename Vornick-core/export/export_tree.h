@@ -29,6 +29,10 @@ struct ExportTree {
     static json::Fields json_fields();
 };
 
+// As list_mods(), which takes mods for unknown files when the player's list is damaged: a pack would carry them all.
+// Throws ModpackError then.
+std::vector<InstalledMod> content_for_pack(const Launcher&, const std::string& instance_id);
+
 // Throw ModpackError when it cannot be told what is installed.
 ExportTree export_tree(const Launcher&, const std::string& instance_id);
 ExportSelection default_selection(const Launcher&, const std::string& instance_id);

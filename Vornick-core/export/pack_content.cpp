@@ -72,7 +72,7 @@ Candidate candidate(InstalledMod mod, const fs::path& game_folder, const PackReq
 // Everything that was chosen and is there, by path.
 std::vector<Candidate> candidates(const Launcher& launcher, const PackRequest& request) {
     const fs::path game_folder = launcher.paths.instance_game_dir(request.instance_id);
-    std::vector<InstalledMod> installed = list_mods(launcher, request.instance_id);
+    std::vector<InstalledMod> installed = content_for_pack(launcher, request.instance_id);
     const ExportSelection selection = as_of_now(request.selection, installed);
     const PathSet chosen(selection.mods.begin(), selection.mods.end()), left_out = files_of_content(installed);
     std::map<std::string, Candidate> found;

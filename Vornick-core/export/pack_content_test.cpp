@@ -76,21 +76,22 @@ TEST_CASE_FIXTURE(Exports, "a lookup that fails ends the build, and only an unkn
 }
 
 TEST_CASE_FIXTURE(Exports, "what was chosen of a mod holds for its next version, and new mods are included") {
-    const std::string old = install_mod("modrinth", "lamps-1.0.jar"), removed = install_mod("modrinth", "x-1.jar"),
-                      unwanted = install_mod("modrinth", "other-1.0.jar");
+    const std::string old = install_mod("modrinth", "fabric-lamps-0.5.8+mc1.20.1.jar"),
+                      removed = install_mod("modrinth", "x-1.jar"), unwanted = install_mod("modrinth", "other-1.0.jar");
     PackRequest saved = request();
     saved.unsup = true;
     saved.selection = {
         .mods = {old, removed}, .known_mods = {old, removed, unwanted}, .optional = {{old, {false, "!"}}}};
     for (const std::string& path : {old, removed, unwanted}) fs::remove(game("a") / path);
-    for (const char* name : {"lamps-1.1.jar", "other-1.1.jar", "new.jar"}) install_mod("modrinth", name);
+    for (const char* name : {"fabric-lamps-0.5.11+mc1.20.1.jar", "other-1.1.jar", "new.jar"})
+        install_mod("modrinth", name);
 
     const PackContent content = content_of(saved);
-    CHECK(list(content) == Texts{"mods/lamps-1.1.jar modrinth", "mods/new.jar modrinth"});
+    CHECK(list(content) == Texts{"mods/fabric-lamps-0.5.11+mc1.20.1.jar modrinth", "mods/new.jar modrinth"});
     CHECK(content.items[0].option->description == "!");
     CHECK_FALSE(content.items[1].option);
     saved.selection.known_mods.clear();  // as older configurations have it
-    CHECK(list(content_of(saved)) == Texts{"mods/lamps-1.1.jar modrinth"});
+    CHECK(list(content_of(saved)) == Texts{"mods/fabric-lamps-0.5.11+mc1.20.1.jar modrinth"});
 }
 
 TEST_CASE_FIXTURE(Exports, "a pack names the loader version that the instance plays with") {
@@ -160,6 +161,11 @@ TEST_CASE_FIXTURE(Exports, "a pack that cannot be made tells why") {
     CHECK(failure([&] { content_of(wanted); }) ==
           "modpack error: other computers cannot have a file called "
           "config/back\\slash. Rename it, or leave it out of the pack");
+    base::replace_file(launcher.paths.user_content("a"), "{");
+    CHECK(failure([&] {
+              content_of(wanted);
+          }).starts_with("modpack error: the list of the mods that you added to this instance is damaged"));
+    fs::remove(launcher.paths.user_content("a"));
     base::replace_file(launcher.paths.modpack_manifest("a"), "{");
     CHECK(failure([&] { content_of(request()); }).starts_with("modpack error: parse manifest: "));
     CHECK(failure([&] { pack_content(launcher, {.instance_id = "gone"}); }) == "instance 'gone' was not found");

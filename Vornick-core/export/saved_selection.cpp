@@ -1,7 +1,7 @@
 #include "Vornick-core/export/saved_selection.h"
 
 #include "Vornick-core/export/export_tree.h"
-#include "Vornick-core/packs/archives/parts.h"
+#include "base/text.h"
 
 #include <map>
 #include <utility>
@@ -15,6 +15,20 @@ PathSet named_in(const ExportSelection& selection) {
     for (const auto& [path, spec] : selection.optional) out.insert(path);
     for (const auto& [path, flavors] : selection.flavor_assignments) out.insert(path);
     return out;
+}
+
+// "mods/fabric-api" of "mods/fabric-api-0.92.2+1.20.1.jar". The page has the same rule, nameOf().
+std::string name_without_version(const std::string& path) {
+    const std::string name = base::ascii_lower(path);
+    constexpr const char* separators = " +-_";
+    for (std::size_t end = name.find_first_of(separators, name.rfind('/') + 1); end != name.npos;
+         end = name.find_first_of(separators, end + 1)) {
+        std::string_view version = std::string_view(name).substr(end + 1);
+        for (const std::string_view prefix : {"v", "mc"})
+            if (version.starts_with(prefix)) version.remove_prefix(prefix.size());
+        if (!version.empty() && version[0] >= '0' && version[0] <= '9') return name.substr(0, end);
+    }
+    return name;
 }
 
 template <class Value>
@@ -31,15 +45,14 @@ void rename_keys(std::map<std::string, Value>& map, const std::map<std::string, 
 ExportSelection as_of_now(ExportSelection selection, const std::vector<InstalledMod>& installed) {
     const PathSet named = named_in(selection);
     PathSet present;
-    std::map<std::string, std::string> fresh;  // path by the folder and the name without a version
-    const auto name = [](const std::string& path) { return path.substr(0, path.rfind('/') + 1) + prettify_name(path); };
+    std::map<std::string, std::string> fresh;  // path by its name
     for (const InstalledMod& mod : installed) {
         present.insert(mod.path);
-        if (has_provider(mod) && !named.contains(mod.path)) fresh.emplace(name(mod.path), mod.path);
+        if (has_provider(mod) && !named.contains(mod.path)) fresh.emplace(name_without_version(mod.path), mod.path);
     }
     std::map<std::string, std::string> new_names;
     for (const std::string& path : named)
-        if (const auto now = fresh.find(name(path)); !present.contains(path) && now != fresh.end())
+        if (const auto now = fresh.find(name_without_version(path)); !present.contains(path) && now != fresh.end())
             new_names[path] = now->second;
 
     PathSet known(selection.known_mods.begin(), selection.known_mods.end());

@@ -52,7 +52,7 @@ TEST_CASE_FIXTURE(Page, "an export tells of its progress and can be cancelled") 
         if (events.find(R"("done_bytes":3)") != std::string::npos) state.operations.cancel("export:a");
     });
     CHECK(call("export_modpack", R"({"instanceId":"a","format":"packwiz"})") == "error: the operation was cancelled");
-    CHECK(events.find(R"(["export://progress",{"instance_id":"a","done_bytes":3,"total_bytes":6}])") !=
+    CHECK(events.find(R"(["export://progress",{"instance_id":"a","done_bytes":3,"total_bytes":6,"not_optional":[]}])") !=
           std::string::npos);
     state.events.on_added({});
 

@@ -99,6 +99,8 @@ export interface ExportProgress {
   instance_id: string
   done_bytes: number
   total_bytes: number
+  /** The mods that were to be optional, but whose files the pack has to carry: every player gets them. */
+  not_optional: string[]
 }
 export interface ExportTreeMod {
   path: string

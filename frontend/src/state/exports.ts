@@ -19,7 +19,9 @@ export function useExport(instanceId: string) {
       call('cancel_op', { instanceId: key }).catch(() => {})
     }
     const show = (percent: number | null) => upsertProgressToast(key, t('instanceSettings.export.exportingToast'), percent, cancel)
-    const stopListening = on('export://progress', ({ instance_id, done_bytes, total_bytes }) => {
+    let notOptional: readonly string[] = []
+    const stopListening = on('export://progress', ({ instance_id, done_bytes, total_bytes, not_optional }) => {
+      if (instance_id === instanceId) notOptional = not_optional
       if (instance_id === instanceId && total_bytes > 0) show(Math.floor((done_bytes / total_bytes) * 100))
     })
     clearError()
@@ -27,6 +29,7 @@ export function useExport(instanceId: string) {
     try {
       const path = await write()
       pushToast(t('instanceSettings.export.exportedToast', { path }), 'success')
+      if (notOptional.length > 0) pushToast(t('instanceSettings.export.notOptionalToast', { mods: notOptional.slice(0, 5).join(', ') + (notOptional.length > 5 ? ', …' : '') }))
       call('reveal_path', { path }).catch(() => {})
     } catch (error) {
       if (!cancelled) showError(errorText(error))

@@ -43,7 +43,7 @@ export function Button(props: ButtonProps) {
   const [pending, setPending] = useState(false)
   const working = busy || pending
   const click = (event: MouseEvent) => {
-    if (working) return
+    if (working) return event.preventDefault() // of a form: it is not sent twice
     const result = onClick?.(event)
     if (!(result instanceof Promise)) return
     setPending(true)

@@ -42,7 +42,9 @@ export function SavedSetups({ setup, disabled }: { setup: ExportSetup; disabled:
           </button>
           <span className="hidden shrink-0 group-focus-within:flex group-hover:flex">
             {config === open && <IconButton icon={<Pencil />} title={t('common.rename')} size="sm" onClick={() => setRenaming(true)} />}
-            <IconButton icon={<Trash2 />} title={t('common.delete')} size="sm" danger onClick={() => setDeleting(config)} />
+            {config.id !== setup.sharedId && (
+              <IconButton icon={<Trash2 />} title={t('common.delete')} size="sm" danger onClick={() => setDeleting(config)} />
+            )}
           </span>
         </div>
       ))}
@@ -96,8 +98,10 @@ function useSave(setup: ExportSetup) {
   return async (name: string) => {
     try {
       await setup.save(name)
+      return true
     } catch (error) {
       showError(errorText(error))
+      return false
     }
   }
 }
@@ -105,12 +109,14 @@ function useSave(setup: ExportSetup) {
 function NameDialog({ title, name, setup, onClose }: { title: string; name: string; setup: ExportSetup; onClose: () => void }) {
   const t = useTranslate()
   const [text, setText] = useState(name)
+  const [saving, setSaving] = useState(false)
   const [leaving, setLeaving] = useState(false)
   const save = useSave(setup)
   const submit = async (event: FormEvent) => {
     event.preventDefault()
-    await save(text)
-    setLeaving(true)
+    setSaving(true)
+    setLeaving(await save(text))
+    setSaving(false)
   }
   return (
     <Dialog title={title} width={400} onClose={onClose} leaving={leaving}>
@@ -125,7 +131,7 @@ function NameDialog({ title, name, setup, onClose }: { title: string; name: stri
             className="field w-full"
           />
         </FormField>
-        <Button variant="primary" submit className="self-end">
+        <Button variant="primary" submit busy={saving || leaving} className="self-end">
           {t('common.save')}
         </Button>
       </form>

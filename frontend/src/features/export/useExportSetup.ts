@@ -53,6 +53,8 @@ export function useExportSetup(instance: Instance, configId: string | undefined)
   return {
     configs: configs.value ?? [],
     config,
+    /** The setup that the instance's share publishes. */
+    sharedId: instance.share?.config_id,
     pack,
     details,
     changed,

@@ -1,5 +1,4 @@
 import type { ExportConfig, ExportSelection, ExportTree, FlavorGroupSpec, OptionalSpec } from '../../native/records'
-import { baseName } from '../../state/installedMods'
 import { filesAt, type FileRow } from './fileTree'
 import { published, type Assignments } from './flavors'
 
@@ -54,14 +53,17 @@ export function storedDraft({ selection, unsup, sign, sign_format }: StoredChoic
   }
 }
 
+/** "mods/fabric-api" of "mods/fabric-api-0.92.2+1.20.1.jar". The core has the same rule, name_without_version(). */
+const nameOf = (path: string) => path.toLowerCase().replace(/[ +_-](v|mc)?\d[^/]*$/, '')
+
 /** Finds the mods again whose files have another name since their update. */
 export function withUpdatedMods(draft: Draft, { mods }: Content): Draft {
   const present = new Set(mods.map(mod => mod.path))
   const known = new Set([...draft.mods, ...draft.known, ...Object.keys(draft.optional), ...Object.keys(draft.assignments)])
   const gone = [...known].filter(path => !present.has(path))
   if (gone.length === 0) return draft
-  const fresh = new Map([...present].filter(path => !known.has(path)).map(path => [baseName(path), path]))
-  const now = new Map(gone.map(path => [path, fresh.get(baseName(path)) ?? path]))
+  const fresh = new Map([...present].filter(path => !known.has(path)).map(path => [nameOf(path), path]))
+  const now = new Map(gone.map(path => [path, fresh.get(nameOf(path)) ?? path]))
   const renamed = (path: string) => now.get(path) ?? path
   const moved = <T>(all: Readonly<Record<string, T>>) => Object.fromEntries(Object.entries(all).map(([path, value]) => [renamed(path), value]))
   return {

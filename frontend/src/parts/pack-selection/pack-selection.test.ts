@@ -63,11 +63,13 @@ test('a saved pack gets new mods, but none that was left out', () => {
 })
 
 test('an update of a mod changes nothing about it', () => {
-  const before = withMode(usualDraft(content(lamps, maps), true), lamps, 'optional')
-  const after = content('mods/lamps-1.1.jar', maps)
+  const old = 'mods/fabric-lamps-mc1.20.1-0.5.8+mc1.20.1.jar'
+  const now = 'mods/fabric-lamps-mc1.20.1-0.5.11+mc1.20.1.jar'
+  const before = withMode(usualDraft(content(old, maps), true), old, 'optional')
+  const after = content(now, maps)
   const draft = withNewMods(withUpdatedMods({ ...before, mods: new Set([maps]) }, after), after)
   expect([...draft.mods]).toEqual([maps])
-  expect(modeOf(draft, 'mods/lamps-1.1.jar')).toBe('optional')
+  expect(modeOf(draft, now)).toBe('optional')
 })
 
 const group = (name: string, choices: string[]): FlavorGroupSpec => ({
