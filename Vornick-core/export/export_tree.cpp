@@ -64,10 +64,9 @@ ExportTree export_tree(const Launcher& launcher, const std::string& instance_id)
 ExportSelection default_selection(const Launcher& launcher, const std::string& instance_id) {
     ExportTree tree = export_tree(launcher, instance_id);
     ExportSelection out;
-    for (ExportTreeMod& mod : tree.mods) {
-        if (mod.enabled) out.mods.push_back(mod.path);
-        out.known_mods.push_back(std::move(mod.path));
-    }
+    for (ExportTreeMod& mod : tree.mods)
+        if (mod.enabled) out.mods.push_back(std::move(mod.path));
+    out.known_mods = out.mods;
     for (ExportNode& node : tree.files)
         if (node.default_selected) out.files.push_back(std::move(node.rel_path));
     return out;

@@ -28,10 +28,12 @@ export function ExportDialog({ instance, configId, onClose }: Props) {
   const runExport = useExport(instance.id)
   const [choosing, setChoosing] = useState(false)
   const [busy, setBusy] = useState(false)
-  const [leaving, setLeaving] = useState<'asks' | 'sure' | null>(null)
+  /** What waits for the player to give up what has changed. */
+  const [next, setNext] = useState<{ go: () => void } | null>(null)
   const { details, pack, configs } = setup
   const named = details.name.trim() !== ''
 
+  const leave = (go: () => void) => (setup.changed ? setNext({ go }) : go())
   const write = async () => {
     setBusy(true)
     await runExport(setup.export)
@@ -46,12 +48,10 @@ export function ExportDialog({ instance, configId, onClose }: Props) {
       style={placeAccent(details.format)}
       className="flex"
       onClose={onClose}
-      leaving={leaving === 'sure'}
       onDismiss={(close, way) => {
         if (busy) return
         if (choosing && way === 'escape') setChoosing(false)
-        else if (setup.changed) setLeaving('asks')
-        else close()
+        else leave(close)
       }}
       footer={
         <>
@@ -62,7 +62,7 @@ export function ExportDialog({ instance, configId, onClose }: Props) {
         </>
       }
     >
-      {configs.length > 0 && <SavedSetups setup={setup} disabled={busy} />}
+      {configs.length > 0 && <SavedSetups setup={setup} disabled={busy} onLeave={leave} />}
       <div inert={busy} className={`flex min-w-0 flex-1 flex-col p-5 transition-opacity ${busy ? 'opacity-60' : ''}`}>
         {choosing ? (
           <Content instanceId={instance.id} setup={setup} onBack={() => setChoosing(false)} />
@@ -70,14 +70,14 @@ export function ExportDialog({ instance, configId, onClose }: Props) {
           <Pack setup={setup} onChoose={() => setChoosing(true)} />
         )}
       </div>
-      {leaving === 'asks' && (
+      {next && (
         <ConfirmDialog
           danger
           title={t('instanceSettings.export.modal.cancelTitle')}
           confirm={t('instanceSettings.export.modal.cancelDiscard')}
           cancel={t('instanceSettings.export.modal.cancelKeep')}
-          onConfirm={() => setLeaving('sure')}
-          onClose={() => setLeaving(now => (now === 'sure' ? now : null))}
+          onConfirm={next.go}
+          onClose={() => setNext(null)}
         >
           {t('instanceSettings.export.modal.cancelBody')}
         </ConfirmDialog>

@@ -11,8 +11,15 @@ import { placeAccent } from '../../parts/browse/accents'
 import { formatOf } from './formats'
 import type { ExportSetup } from './useExportSetup'
 
+interface Props {
+  setup: ExportSetup
+  disabled: boolean
+  /** Runs what replaces the setup, unless the player wants to keep it. */
+  onLeave: (go: () => void) => void
+}
+
 /** What was saved for later exports, to begin with one of it. */
-export function SavedSetups({ setup, disabled }: { setup: ExportSetup; disabled: boolean }) {
+export function SavedSetups({ setup, disabled, onLeave }: Props) {
   const t = useTranslate()
   const [renaming, setRenaming] = useState(false)
   const [deleting, setDeleting] = useState<ExportConfig | null>(null)
@@ -29,7 +36,7 @@ export function SavedSetups({ setup, disabled }: { setup: ExportSetup; disabled:
           <button
             type="button"
             aria-current={config === open || undefined}
-            onClick={() => setup.open(config.id)}
+            onClick={() => onLeave(() => setup.open(config.id))}
             className="flex min-w-0 grow items-center gap-2.5 rounded-control px-2 py-1.5 text-left"
           >
             <span style={placeAccent(config.format)} className="own-accent size-2 shrink-0 rounded-full bg-ambrel-500" />
@@ -48,7 +55,7 @@ export function SavedSetups({ setup, disabled }: { setup: ExportSetup; disabled:
           </span>
         </div>
       ))}
-      <Button variant="quiet" icon={<Plus />} onClick={setup.startNew} className="mt-1 justify-start! px-2!">
+      <Button variant="quiet" icon={<Plus />} onClick={() => onLeave(setup.startNew)} className="mt-1 justify-start! px-2!">
         {t('instanceSettings.export.newExport')}
       </Button>
       {renaming && open && (

@@ -1,5 +1,5 @@
 import type { ExportConfig, ExportSelection, ExportTree, FlavorGroupSpec, OptionalSpec } from '../../native/records'
-import { filesAt, type FileRow } from './fileTree'
+import { filesAt, flatten, type FileRow } from './fileTree'
 import { published, type Assignments } from './flavors'
 
 /** What a pack is to hold, while somebody chooses. A mod goes by the path of its file. */
@@ -25,9 +25,12 @@ export interface Content {
   files: readonly FileRow[]
 }
 
-/** What somebody gets who changes nothing: all that is switched on, and the usual folders. */
+/** A pack cannot have mods that are switched off. */
+export const contentOf = ({ mods, files }: ExportTree): Content => ({ mods: mods.filter(mod => mod.enabled), files: flatten(files) })
+
+/** What somebody gets who changes nothing: all mods, and the usual folders. */
 export const usualDraft = ({ mods, files }: Content, unsup: boolean): Draft => ({
-  mods: new Set(mods.filter(mod => mod.enabled).map(mod => mod.path)),
+  mods: new Set(mods.map(mod => mod.path)),
   files: new Set(files.filter(file => file.usual && !file.isFolder).map(file => file.path)),
   known: mods.map(mod => mod.path),
   optional: {},

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ExportNode, ExportTreeMod, FlavorGroupSpec } from '../../native/records'
-import { chosen, modeOf, storedDraft, usualDraft, withChoice, withMode, withNewMods, withUpdatedMods, type Content } from './draft'
+import { chosen, contentOf, modeOf, storedDraft, usualDraft, withChoice, withMode, withNewMods, withUpdatedMods, type Content } from './draft'
 import { chosenRows, filesAt, flatten, shownRows } from './fileTree'
 import { addChoice, addGroup, cleaned, published } from './flavors'
 
@@ -51,8 +51,9 @@ const lamps = 'mods/lamps-1.0.jar'
 const maps = 'mods/maps-2.3.jar'
 
 test('without a choice, a pack has what is switched on and the usual files', () => {
-  const { selection } = chosen(usualDraft({ files: rows, mods: [mod(lamps), mod(maps, false)] }, false), 'modrinth')
-  expect(selection).toMatchObject({ mods: [lamps], files: ['scripts/a.js'] })
+  const content = contentOf({ mods: [mod(lamps), mod(maps, false)], files: [folder('scripts', [file('scripts/a.js', true)], true), file('options.txt')] })
+  const { selection } = chosen(usualDraft(content, false), 'modrinth')
+  expect(selection).toMatchObject({ mods: [lamps], known_mods: [lamps], files: ['scripts/a.js'] })
 })
 
 test('a saved pack gets new mods, but none that was left out', () => {

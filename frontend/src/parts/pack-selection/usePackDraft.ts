@@ -1,8 +1,7 @@
 import { useCallback, useMemo, useState } from 'react'
 import { call } from '../../native/transport'
 import { useNative } from '../../state/useNative'
-import { storedDraft, usualDraft, withNewMods, withUpdatedMods, type Draft, type StoredChoice } from './draft'
-import { flatten } from './fileTree'
+import { contentOf, storedDraft, usualDraft, withNewMods, withUpdatedMods, type Draft, type StoredChoice } from './draft'
 
 interface Start {
   /** undefined while it is not known yet; null for what is usual. */
@@ -15,7 +14,7 @@ interface Start {
 export function usePackDraft(instanceId: string, { stored, unsup = false }: Start) {
   const tree = useNative(`export-tree:${instanceId}`, () => call('export_tree', { instanceId }))
   const [edited, setEdited] = useState<Draft | null>(null)
-  const content = useMemo(() => tree.value && { mods: tree.value.mods, files: flatten(tree.value.files) }, [tree.value])
+  const content = useMemo(() => tree.value && contentOf(tree.value), [tree.value])
   const draft = useMemo(() => {
     if (!content || stored === undefined) return null
     const start = stored ? storedDraft(stored, content) : usualDraft(content, unsup)
