@@ -86,4 +86,10 @@ test('a file for a friend takes one press; what is in it can be chosen, saved an
   const optional = names.filter((name) => name.endsWith('.pw.toml') && read(archive, name).includes('For long evenings'))
   assert.equal(optional.length, 1)
   assert.match(read(archive, 'unsup.toml'), /Map style/)
+
+  // What changed is not lost to a click beside it.
+  await app.type('input[aria-label="Author"]', 'Ada\uE007')
+  await app.click('nav[aria-label="Saved exports"] button', 'New export')
+  await app.use('Keep editing')
+  await app.waitFor('nav[aria-label="Saved exports"] [aria-current]', 'For the village')
 })
