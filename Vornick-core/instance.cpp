@@ -42,6 +42,7 @@ json::Fields Instance::json_fields() {
         json::optional<&Instance::auto_join>("auto_join"),
         json::optional<&Instance::share>("share"),
         json::optional<&Instance::shared_by>("shared_by"),
+        json::sparse<&Instance::installing>("installing"),
     };
     return {"Instance", fields};
 }

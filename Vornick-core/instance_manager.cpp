@@ -107,6 +107,7 @@ void InstanceManager::update(const Instance& from_page) {
         edited.unsup_public_key = stored.unsup_public_key;
         edited.share = stored.share;
         edited.shared_by = stored.shared_by;
+        edited.installing = stored.installing;
         stored = std::move(edited);
     });
 }

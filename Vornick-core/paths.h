@@ -35,6 +35,10 @@ public:
     fs::path instance_servers_file(std::string_view id) const { return instance_game_dir(id) / "servers.dat"; }
     fs::path instance_branding_dir(std::string_view id) const { return instance_dir(id) / "branding"; }
     fs::path modpack_manifest(std::string_view id) const { return instance_dir(id) / "packwiz.json"; }
+    // Of a pack that was installed from a file, as long as something of it is missing; see modpack_archive_cache().
+    fs::path kept_archive(std::string_view id, std::string_view provider) const {
+        return instance_dir(id) / ("pack." + std::string(provider));
+    }
     fs::path user_content(std::string_view id) const { return instance_dir(id) / "user_content.json"; }
     fs::path export_configs(std::string_view id) const { return instance_dir(id) / "export_configs.json"; }
     fs::path unsup_signing(std::string_view id) const { return instance_dir(id) / "unsup_signing.json"; }

@@ -84,6 +84,7 @@ IncomingFile::Finished download(const Request& request, const base::fs::path& ta
         };
         const Response reply = receive(request, add, stop);
         if (!reply.ok()) throw Refused(reply);
+        if (retries.after_nothing && incoming->size() == 0) throw Error("the answer was empty");
     });
     return incoming->finish();
 }

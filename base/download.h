@@ -56,6 +56,7 @@ struct Retries {
     int attempts = 4;
     std::chrono::milliseconds wait{500};  // after the first; twice as long after the second, and so on
     bool after_any_refusal = false;       // else only after 408, 429 and 5xx, which may pass
+    bool after_nothing = false;           // an empty answer is a failure, too
 };
 
 // The longest pause that a server may ask for; else its refusal stands.

@@ -2,6 +2,7 @@
 // the same files without checking or unpacking them; what an installed pack adds to a launch; and the memory that a
 // large archive takes.
 #include "Vornick-core/packs/archives/provider_pack.h"
+#include "Vornick-core/packs/installed_pack.h"
 #include "base/digest.h"
 #include "base/services.h"
 #include "base/zip_writer.h"
@@ -104,7 +105,7 @@ int main(int count, char** arguments) {
         Instance instance;
         time(ours, [&] { instance = install_modpack(launcher, pack, {}, quietly, quietly, {}); });
         time(up_to_date, [&] {
-            if (!is_pack_installed(launcher, launcher.instances.get(instance.id))) std::abort();
+            if (pack_state(launcher, launcher.instances.get(instance.id)) != PackState::complete) std::abort();
         });
         time(curl, [&] { run("curl -s --parallel --parallel-max 16 -K ../curl", files); });
         fs::remove_all(files);

@@ -2,6 +2,7 @@
 
 #include "Vornick-core/error.h"
 #include "Vornick-core/packs/featured.h"
+#include "Vornick-core/packs/installed_pack.h"
 #include "Vornick-core/packs/packwiz/instance.h"
 #include "base/folders.h"
 #include "base/services.h"
@@ -106,6 +107,7 @@ public:
                                      {},
                                      {"Quit", [this] { window_.quit(); }}}) {
         seed_instances(state_.launcher.instances);
+        Vornick_core::finish_installations(state_.launcher);
         gtk_window_set_icon(window_.gtk(), icon_);
         window_.on_close([this] { return tray_.visible() && settings().close_to_tray; });
         state_.in_order.post([this] { follow_running_games(state_); });
@@ -113,6 +115,7 @@ public:
         state_.side_by_side.post([this] {
             state_.launcher.instances.finish_removals();
             Vornick_core::remove_unused_packs(state_.launcher);
+            Vornick_core::remove_leftovers(state_.launcher);
         });
         state_.discord.allow(settings().discord_rpc);
     }

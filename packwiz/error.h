@@ -30,6 +30,11 @@ struct IoError : Error {
     explicit IoError(const base::FileError& error) : IoError(error.path(), error.what()) {}
 };
 
+// "packwiz.json" cannot be understood.
+struct DamagedRecord : Error {
+    explicit DamagedRecord(const std::string& why) : Error("parse manifest: " + why) {}
+};
+
 struct HashMismatch : Error {
     HashMismatch(const std::string& path, const std::string& expected, const std::string& got)
         : Error("hash mismatch for " + path + ": expected " + expected + ", got " + got) {}

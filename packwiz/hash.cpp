@@ -5,6 +5,7 @@
 namespace packwiz {
 
 base::DigestKind digest_kind(std::string_view format) {
+    if (format == "md5") return base::DigestKind::md5;
     if (format == "sha1") return base::DigestKind::sha1;
     if (format == "sha512") return base::DigestKind::sha512;
     return base::DigestKind::sha256;
@@ -14,7 +15,13 @@ std::string hex_digest(std::string_view format, std::string_view bytes) {
     return base::hex_digest(digest_kind(format), bytes);
 }
 
-bool is_checked(std::string_view format) { return format == "sha1" || format == "sha256" || format == "sha512"; }
+bool is_checked(std::string_view format) {
+    return format == "sha1" || format == "sha256" || format == "sha512" || format == "md5";
+}
+
+bool is_of_nothing(std::string_view format, std::string_view digest) {
+    return is_checked(format) && same_digest(digest, hex_digest(format, ""));
+}
 
 bool same_digest(std::string_view a, std::string_view b) {
     return !a.empty() && base::ascii_lower(a) == base::ascii_lower(b);

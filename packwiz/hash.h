@@ -8,13 +8,15 @@
 
 namespace packwiz {
 
-// "sha1", "sha512"; every other name stands for SHA-256.
+// "md5", "sha1", "sha512"; every other name stands for SHA-256.
 base::DigestKind digest_kind(std::string_view format);
 std::string hex_digest(std::string_view format, std::string_view bytes);
 
-// Whether files are checked against digests of this format: "sha1", "sha256" and "sha512". Others are only compared
-// with each other.
+// Whether files are checked against digests of this format: "md5", "sha1", "sha256" and "sha512". Others are only
+// compared with each other.
 bool is_checked(std::string_view format);
+
+bool is_of_nothing(std::string_view format, std::string_view digest);  // that of an empty file
 
 bool same_digest(std::string_view, std::string_view);  // in either case; an empty one equals none
 

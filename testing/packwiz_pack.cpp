@@ -39,8 +39,8 @@ void PackwizPack::publish(const std::string& version) {
     for (const auto& [path, text] : metafiles) add(path, text, "metafile = true");
     const std::string pack = fmt::format(
         "name = 'Lamps'\nversion = '{}'\n[index]\nfile = 'index.toml'\nhash-format = 'sha256'\nhash = '{}'\n"
-        "[versions]\nminecraft = '1.20.1'\nfabric = '0.16.9'\n",
-        version, sha256(index));
+        "[versions]\nminecraft = '{}'\nfabric = '0.16.9'\n",
+        version, sha256(index), minecraft);
     server_.serve(folder_ + "/index.toml", {.body = index, .type = "text/plain"});
     server_.serve(folder_ + "/pack.toml", {.body = pack, .type = "text/plain"});
 }

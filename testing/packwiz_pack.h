@@ -18,6 +18,7 @@ public:
     std::map<std::string, std::string> files, entries;
     // By their paths in the pack, such as "mods/lamps.pw.toml".
     std::map<std::string, std::string> metafiles;
+    std::string minecraft = "1.20.1";
 
     // A mod whose jar lies elsewhere on the server. `more` is TOML: keys of "download", then further tables.
     void add_mod(const std::string& name, const std::string& filename, const std::string& jar,

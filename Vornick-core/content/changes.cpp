@@ -31,8 +31,8 @@ void switch_off(const ContentFolder& content, const std::string& path, bool of_p
     std::error_code missing;
     if (content.switch_off(path) || !fs::exists(content.plain(path), missing)) return;
     const fs::path off = content.switched_off(path);
-    if (of_pack) throw IoError(off, std::make_error_code(std::errc::file_exists));
-    if (!ContentFolder::remove(off)) throw failed_on(off);
+    if (of_pack) content.step_aside(path + ".disabled");  // the player's
+    else if (!ContentFolder::remove(off)) throw failed_on(off);
     content.switch_off(path);
 }
 
@@ -48,6 +48,7 @@ void set_content_enabled(const Launcher& launcher, const std::string& instance_i
         throw ModpackError("Unlock the modpack to disable its content");
     with_io_errors([&] {
         if (enabled) {
+            if (of_pack && !shared && content.has_file(path)) return;  // what is off beside it is the player's
             if (content.switch_on(path) && shared) forget(launcher, instance_id, path);
         } else if (shared) {
             if (!remove_own(content, records, path)) throw failed_on(content.plain(path));
@@ -94,13 +95,13 @@ void restore_pack_content(const Launcher& launcher, const std::string& instance_
         if (const ContentIds ids = ids_of(mod); ids.project_id) of_pack.emplace(ids.provider, *ids.project_id);
     const auto replaces_pack = [&](const UserItem& item) {
         const ContentIds ids = ids_of(item);
-        return ids.project_id && of_pack.contains({ids.provider, *ids.project_id});
+        return records.pack_lists(item.path) || (ids.project_id && of_pack.contains({ids.provider, *ids.project_id}));
     };
 
     for (const UserItem& item : records.own)
         if (replaces_pack(item) && ContentFolder::accepts(item.path)) remove_own(content, records, item.path);
     for (const packwiz::ManagedMod& mod : records.pack)
-        if (ContentFolder::accepts(mod.path)) try {
+        if (ContentFolder::accepts(mod.path) && !content.has_file(mod.path)) try {
                 content.switch_on(mod.path);
             } catch (const base::FileError&) {
                 // The others still come back.

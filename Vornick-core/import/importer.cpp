@@ -2,6 +2,7 @@
 
 #include "Vornick-core/error.h"
 #include "Vornick-core/launcher.h"
+#include "Vornick-core/packs/packwiz/pack.h"
 #include "base/cancelled.h"
 
 #include <fcntl.h>
@@ -140,6 +141,12 @@ Instance import_one(Launcher& launcher, const Candidate& candidate, const std::s
             if (has_game) fs::rename(copy, launcher.paths.instance_game_dir(made.id));
             if (!items.empty())
                 base::replace_file(launcher.paths.user_content(made.id), json::to_text(UserContent{items}, true));
+            if (has_game && made.modpack_locked) {
+                // It was played as it is, and can be until its pack has come from here.
+                packwiz::Manifest record{.playable = true};
+                record.set_versions(pack_versions(candidate.minecraft, made.loader, candidate.loader_version));
+                record.save(launcher.paths.modpack_manifest(made.id));
+            }
         } catch (const std::exception& failure) {
             fs::remove_all(launcher.paths.instance_dir(made.id), error);
             throw IoError(launcher.paths.instance_game_dir(made.id), failure.what());

@@ -14,44 +14,33 @@ namespace {
 
 std::set<std::string> as_set(const std::vector<std::string>& list) { return {list.begin(), list.end()}; }
 
-// The record may have changed while the pack was fetched.
-void follow_pack(Launcher& launcher, const Instance& before, const packwiz::Synchronised& result) {
-    const packwiz::model::Versions& versions = result.pack.versions;
-    const std::set<std::string> optional = as_set(result.manifest.optional);
-    const auto [loader, loader_version] = loader_from_pack(versions);
-    launcher.instances.change(before.id, [&](Instance& instance) {
-        if (instance.pack != before.pack) return;
-        if (instance.loader != loader || instance.modpack_locked) {
-            instance.loader = loader;
-            instance.loader_version = loader_version;
-        }
-        if (instance.modpack_locked && versions.minecraft) instance.minecraft_version = *versions.minecraft;
-        // What left the pack would make every synchronisation look for it again.
-        const bool has_optional_parts = !std::get<PackwizPack>(instance.pack).unsup;  // else they are flavours
-        if (has_optional_parts && instance.optional_mods && instance.optional_mods == before.optional_mods)
-            std::erase_if(*instance.optional_mods, [&](const std::string& id) { return !optional.contains(id); });
-    });
-}
-
 void sync(Launcher& launcher, const Instance& instance, SyncMode mode, const OnProgress& on_progress,
           const std::stop_token& stop) {
     const packwiz::OnSyncProgress report = as_launch_progress(instance.id, on_progress);
-    if (provider_pack_of(instance)) return update_modpack(launcher, instance.id, {}, {}, report, stop);
-    const std::string before = installed_pack(launcher, instance.id).pack_version;
-    const packwiz::Synchronised result = with_modpack_errors([&] {
+    const bool is_archive = provider_pack_of(instance) || kept_archive_provider(launcher.paths, instance);
+    if (is_archive) return update_modpack(launcher, instance.id, {}, {}, report, stop);
+    bool is_new_version = false;
+    with_modpack_errors([&] {
         packwiz::SyncOptions options = sync_options(launcher, instance);
         options.replace_preserved = mode == SyncMode::reinstall;
-        return launcher.pack_installer().sync(options, mode != SyncMode::update, report, stop);
+        options.on_installed = [&, follow = follow_installed(launcher, instance.id)](const auto& before,
+                                                                                     const auto& installed) {
+            follow(before, installed);
+            is_new_version |= !before.pack_version.empty() && before.pack_version != installed.pack_version;
+        };
+        launcher.pack_installer().sync(options, mode != SyncMode::update, report, stop);
     });
-    follow_pack(launcher, instance, result);
-    if (!before.empty() && before != result.pack.version) follow_feeds(launcher, instance.id, stop);
+    if (is_new_version) follow_feeds(launcher, instance.id, stop);
+}
+
+// Nothing when its record is damaged: that is mended by installing again.
+std::optional<PackState> known_state(const Launcher& launcher, const Instance& instance) {
+    try {
+        return pack_state(launcher, instance);
+    } catch (const ModpackError&) { return std::nullopt; }
 }
 
 }  // namespace
-
-packwiz::Manifest installed_pack(const Launcher& launcher, const std::string& instance_id) {
-    return with_modpack_errors([&] { return packwiz::Manifest::load(launcher.paths.modpack_manifest(instance_id)); });
-}
 
 packwiz::OnSyncProgress as_launch_progress(std::string instance_id, OnProgress on_progress) {
     return [=](const packwiz::SyncProgress& progress) {
@@ -82,31 +71,26 @@ void sync_modpack(Launcher& launcher, const std::string& instance_id, SyncMode m
 
 void update_before_launch(Launcher& launcher, const std::string& instance_id, const OnProgress& on_progress,
                           const std::stop_token& stop) {
+    finish_installation(launcher, instance_id, stop);
     const Instance instance = launcher.instances.get(instance_id);
-    if (provider_pack_of(instance)) {
-        const PackState state = instance.modpack_locked ? pack_state(launcher, instance) : PackState::complete;
-        if (state == PackState::complete) return;
-        try {
-            sync(launcher, instance, SyncMode::update, on_progress, stop);
-        } catch (const ModpackError&) {
-            if (state != PackState::playable) throw;
-            on_progress({instance.id, LaunchStage::syncing_modpack,
-                         "The rest of the modpack cannot be had now: playing what is installed"});
-        }
-        return;
-    }
-    if (!std::holds_alternative<PackwizPack>(instance.pack)) return;
-    const packwiz::Manifest installed = installed_pack(launcher, instance.id);
-    const bool stays = !installed.index_hash.empty() && !instance.modpack_locked;
-    on_progress({instance.id, LaunchStage::checking_updates,
-                 stays ? "Modpack unlocked — skipping auto-update" : "Checking for modpack updates"});
-    if (stays) return;
+    if (!follows_pack(launcher, instance)) return;
+    const std::optional<PackState> state = known_state(launcher, instance);
+    const bool is_playable = state && state != PackState::unfinished;
+    const bool stays = is_playable && !instance.modpack_locked;
+    const bool may_change = std::holds_alternative<PackwizPack>(instance.pack);  // the others name their version
+    if (may_change)
+        on_progress({instance.id, LaunchStage::checking_updates,
+                     stays ? "Modpack unlocked — skipping auto-update" : "Checking for modpack updates"});
+    if (stays || (state == PackState::complete && !may_change)) return;
     try {
         sync(launcher, instance, SyncMode::update, on_progress, stop);
-    } catch (const PackUnreachable&) {
-        if (!installed.complete) throw;
+    } catch (const ModpackError&) {
+        // Also when a network that wants a sign-in first answers with a page of its own.
+        if (known_state(launcher, instance).value_or(PackState::unfinished) == PackState::unfinished) throw;
         on_progress({instance.id, LaunchStage::syncing_modpack,
-                     "No answer from the modpack's server: playing what is installed"});
+                     state == PackState::complete
+                         ? "No answer from the modpack's server: playing what is installed"
+                         : "The rest of the modpack cannot be had now: playing what is installed"});
     }
 }
 

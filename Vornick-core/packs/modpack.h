@@ -3,6 +3,7 @@
 
 #include "Vornick-core/launch/launch_progress.h"
 #include "Vornick-core/launcher.h"
+#include "Vornick-core/packs/installed_pack.h"
 #include "packwiz/sync/installer.h"
 
 #include <optional>
@@ -11,9 +12,6 @@
 #include <vector>
 
 namespace Vornick_core {
-
-// What the last installation of any kind of pack recorded; empty when there was none. Throws ModpackError.
-packwiz::Manifest installed_pack(const Launcher&, const std::string& instance_id);
 
 // Tells of a pack's installation in the words of a launch.
 packwiz::OnSyncProgress as_launch_progress(std::string instance_id, OnProgress);
@@ -31,8 +29,8 @@ enum class SyncMode {
 // one keeps its own versions. These throw CoreError and base::Cancelled.
 void sync_modpack(Launcher&, const std::string& instance_id, SyncMode, const OnProgress&, const std::stop_token&);
 
-// Before a launch. An unlocked instance stays as it is once its pack was installed, and every one while the pack's
-// server cannot be reached.
+// Before a launch. An unlocked instance stays as it is once its pack was installed, and every playable one while the
+// pack cannot be had.
 void update_before_launch(Launcher&, const std::string& instance_id, const OnProgress&, const std::stop_token&);
 
 // What is installed of the pack, and what its source offers.

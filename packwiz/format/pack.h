@@ -20,6 +20,7 @@ struct PackIndex {
 struct Versions {
     std::optional<std::string> minecraft, neoforge, forge, fabric, quilt, unsup;
 
+    bool operator==(const Versions&) const = default;
     static json::Fields json_fields();
 };
 

@@ -2,6 +2,8 @@
 
 #include "base/http.h"
 
+#include <algorithm>
+
 namespace packwiz {
 namespace {
 
@@ -30,6 +32,12 @@ std::string_view last_name(std::string_view path) { return path.substr(path.rfin
 std::optional<std::filesystem::path> local_path(std::string_view url) {
     if (!url.starts_with(local)) return std::nullopt;
     return http::percent_decode(url.substr(local.size()));
+}
+
+bool is_below(std::string_view url, std::string_view folder) {
+    const auto file = local_path(url), within = local_path(folder);
+    return file && within && file->string().starts_with(within->string()) &&
+           std::ranges::find(*file, "..") == file->end();
 }
 
 std::string local_url(const std::filesystem::path& path) { return join_url(local, path.string()); }

@@ -15,6 +15,7 @@ std::string_view top_dir(std::string_view path);  // "mods" of "mods/a.jar"; emp
 std::string_view last_name(std::string_view path);
 
 std::optional<std::filesystem::path> local_path(std::string_view url);  // only of a "file://" address
+bool is_below(std::string_view url, std::string_view folder);           // both local; `folder` with "/" at its end
 std::string local_url(const std::filesystem::path&);                    // absolute
 
 }  // namespace packwiz

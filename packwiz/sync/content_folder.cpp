@@ -1,6 +1,7 @@
 #include "packwiz/sync/content_folder.h"
 
 #include "base/names.h"
+#include "base/new_file.h"
 
 #include <cerrno>
 #include <cstdio>
@@ -45,9 +46,18 @@ fs::path ContentFolder::plain(std::string_view path) const {
 
 fs::path ContentFolder::switched_off(std::string_view path) const { return plain(path) += ".disabled"; }
 
-fs::path ContentFolder::of_pack(std::string_view path) const {
-    fs::path off = switched_off(path);
-    return is_there(off) ? off : plain(path);
+bool ContentFolder::has_file(std::string_view path) const {
+    std::error_code ignored;
+    return fs::is_regular_file(plain(path), ignored);
+}
+
+void ContentFolder::step_aside(std::string_view path) const {
+    const fs::path file = plain(path);
+    fs::path name = file, aside = switched_off(path);
+    if (file.extension() == ".disabled") aside = name = fs::path(file).replace_extension();
+    const std::string stem = name.stem(), ending = name.extension().string() + ".disabled";
+    for (int number = 2; aside == name || !base::rename_if_free(file, aside); ++number)
+        aside.replace_filename(stem + " (" + std::to_string(number) + ")" + ending);
 }
 
 bool ContentFolder::remove(const fs::path& file) {

@@ -14,8 +14,8 @@ namespace packwiz {
 // for a download. Files come into place by PendingFile::commit_as, and reach the disk before a record names them.
 //
 // `path` names a file as the records do: relative to the game folder, with "/" between names, without ".disabled".
-// Any other path throws base::UnsafePath. A file that is switched off has ".disabled" at the end of its name. Where a
-// pack lists a path, the switched-off file is the pack's own, and one beside it in plain the player's.
+// Any other path throws base::UnsafePath. A file that is switched off has ".disabled" at the end of its name. Whose it
+// is, PackFiles tells.
 class ContentFolder {
 public:
     explicit ContentFolder(base::fs::path game_folder, const std::stop_token& = {});
@@ -24,7 +24,11 @@ public:
 
     base::fs::path plain(std::string_view path) const;
     base::fs::path switched_off(std::string_view path) const;
-    base::fs::path of_pack(std::string_view path) const;  // where the pack's file lies, or belongs
+    bool has_file(std::string_view path) const;  // in plain; `path` may have the ending itself
+
+    // Takes a file of the player's out of the way of the pack's: it stays beside it, off, under a free name. `path` may
+    // have the ending itself.
+    void step_aside(std::string_view path) const;
 
     // Only files, never folders. False when the file is still there.
     static bool remove(const base::fs::path& file);

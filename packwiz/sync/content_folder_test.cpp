@@ -2,9 +2,11 @@
 
 #include "base/cancelled.h"
 #include "base/names.h"
+#include "packwiz/sync/pack_files.h"
 
 #include <doctest/doctest.h>
 
+#include <map>
 #include <thread>
 
 namespace {
@@ -41,7 +43,7 @@ TEST_CASE("paths that records may name") {
         CAPTURE(c.path);
         CHECK(ContentFolder::accepts(c.path) == c.accepted);
         if (c.accepted) CHECK(content.plain(c.path) == folder.path() / c.path);
-        else CHECK_THROWS_AS(content.of_pack(c.path), base::UnsafePath);
+        else CHECK_THROWS_AS(content.plain(c.path), base::UnsafePath);
     }
 }
 
@@ -50,10 +52,8 @@ TEST_CASE("a pack's switched-off file and the player's own do not get in each ot
     const ContentFolder content(folder.path());
     const fs::path file = folder.path() / "a.jar", off = folder.path() / "a.jar.disabled";
     CHECK(!content.switch_off("a.jar"));
-    CHECK(content.of_pack("a.jar") == file);
     base::replace_file(file, "pack");
     CHECK(content.switch_off("a.jar"));
-    CHECK(content.of_pack("a.jar") == off);
 
     base::replace_file(file, "own");
     CHECK(!content.switch_off("a.jar"));
@@ -63,6 +63,48 @@ TEST_CASE("a pack's switched-off file and the player's own do not get in each ot
     CHECK(content.switch_on("a.jar"));
     CHECK(!content.switch_on("a.jar"));
     CHECK(base::read_file(file) == "pack");
+}
+
+TEST_CASE("a file steps aside under a free name that nobody loads") {
+    const base::PrivateFolder folder(fs::temp_directory_path());
+    const ContentFolder content(folder.path());
+    for (const char* text : {"1", "2", "3"}) {
+        base::replace_file(folder.path() / "a-1.2.jar", text);
+        content.step_aside("a-1.2.jar");
+    }
+    content.step_aside("a-1.2.jar.disabled");
+    std::map<std::string, std::string> files;
+    for (const auto& file : fs::directory_iterator(folder.path()))
+        files[file.path().filename()] = base::read_file(file.path());
+    CHECK(files == std::map<std::string, std::string>{{"a-1.2 (4).jar.disabled", "1"},
+                                                      {"a-1.2 (2).jar.disabled", "2"},
+                                                      {"a-1.2 (3).jar.disabled", "3"}});
+}
+
+TEST_CASE("whose a file is") {
+    const base::PrivateFolder folder(fs::temp_directory_path());
+    const ContentFolder content(folder.path());
+    Manifest record;
+    record.files = {{"a.jar", {}}};
+    const struct {
+        std::string_view there;  // "p": in plain, "d": switched off
+        bool is_own;             // on the player's record
+        std::optional<std::string> of_pack;
+    } cases[] = {
+        {"p", false, "a.jar"},          {"d", false, "a.jar.disabled"}, {"pd", false, "a.jar"},
+        {"", false, std::nullopt},      {"p", true, std::nullopt},      {"d", true, "a.jar.disabled"},
+        {"pd", true, "a.jar.disabled"},
+    };
+    for (const auto& c : cases) {
+        CAPTURE(c.there);
+        for (const std::string name : {"a.jar", "a.jar.disabled"}) {
+            fs::remove(folder.path() / name);
+            if (c.there.find(name == "a.jar" ? 'p' : 'd') != c.there.npos) base::replace_file(folder.path() / name, "");
+        }
+        const UserContent own{c.is_own ? std::vector<UserItem>{{.path = "a.jar"}} : std::vector<UserItem>()};
+        CHECK(PackFiles(record, own).find(content, "a.jar") == c.of_pack);
+        CHECK(!PackFiles(Manifest(), own).find(content, "a.jar"));
+    }
 }
 
 TEST_CASE("only files are removed") {

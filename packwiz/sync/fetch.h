@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/download.h"
+#include "packwiz/hash.h"
 
 #include <chrono>
 #include <optional>
@@ -13,6 +14,12 @@ namespace packwiz {
 // Of files and metafiles, also after 404: some hosts need a moment before they know a new file.
 inline constexpr http::Retries pack_retries{
     .attempts = 3, .wait = std::chrono::milliseconds(400), .after_any_refusal = true};
+
+// For a file with this digest, if there is one. Hardly any file is meant to be empty.
+inline http::Retries retries_for(http::Retries retries, const std::string& hash_format, const std::string& hash) {
+    retries.after_nothing = !is_of_nothing(hash_format, hash);
+    return retries;
+}
 
 // A small text. Both throw IoError, NetworkError and base::Cancelled.
 std::string fetch_text(const std::string& url, const http::Retries&, const std::stop_token&);

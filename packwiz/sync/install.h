@@ -1,9 +1,19 @@
-// Brings a game folder to what a pack wants, however often it is interrupted: the part that all kinds of packs share.
+// Brings a game folder to what a pack wants: the part that all kinds of packs share, and the one place that decides
+// what belongs to the pack and what to the player.
+//
+// - A world comes once, whole, and is the player's from then on: nothing writes or deletes it again.
+// - What the player changed, and the game's own settings, are never deleted; nor are files that the pack preserves.
+// - A mod that the player switched off stays off in its next version, whatever that is called.
+// - A mod is there once. One that the player added makes way when the pack brings it; files that cannot be had again
+//   stay beside it, switched off.
+// - The game folder changes only once everything has arrived, and then at one go (transaction.h). What could not be had
+//   is on record, and leaves its last version where it is.
 #pragma once
 
 #include "base/download.h"
 #include "packwiz/sync/manifest.h"
 #include "packwiz/sync/progress.h"
+#include "packwiz/sync/transaction.h"
 
 #include <cstddef>
 #include <functional>
@@ -24,19 +34,30 @@ struct Planned {
 };
 
 struct Installation {
-    base::fs::path game_folder, manifest_path;
+    InstallPlace place;
     std::size_t workers = 16;
-    bool force = false;  // fetch again what seems to be right
+    bool force = false;            // fetch again what seems to be right
+    bool replace_players = false;  // also what is the player's by now, except for worlds and what they added
+    bool check_mods = false;       // by their bytes, not by the record
+
     // Gets a file for `target` without putting it there. On several threads at once. What it throws is the file's
     // reason to fail.
     std::function<http::IncomingFile::Finished(const Planned&, const base::fs::path& target, const std::stop_token&)>
         fetch;
+    // Whether the pack's source still answers. Asked when files have failed: without a connection, what is installed
+    // stays as it is.
+    std::function<bool()> source_answers;
+    OnInstalled on_installed;
 };
 
-// Fetches what is missing or has another digest than in the `old` record, removes what left the pack, and writes the
-// new record, which begins as `record`: files that it names already are left alone. A file that could not be fetched fails nothing: the record names it, and the
-// next installation tries again. Of two files with one path the later counts. Throws base::Cancelled, with the record
-// telling how far it came, and IoError. Needs the installation_turn.
+// What the last installation recorded, after finishing it if it was killed. A damaged record is set aside and counts as
+// none: what lies in the folder is then compared with the pack. Needs the installation_turn.
+Manifest last_installation(const InstallPlace&, const OnInstalled&, const std::stop_token&);
+
+// Installs the plan over the `old` record and answers the new one. That begins as `record`: what it names already is
+// left alone. A file that could not be fetched fails nothing; the next installation tries again. Of two files with one
+// path the later counts. Throws base::Cancelled and NetworkError, with nothing changed and what has arrived kept for
+// the next time, and IoError. Needs the installation_turn.
 Manifest install(const Installation&, const std::vector<Planned>& plan, const Manifest& old, Manifest record,
                  const OnSyncProgress&, const std::stop_token&);
 

@@ -6,13 +6,26 @@
 #include "packwiz/sync/address.h"
 #include "packwiz/sync/fetch.h"
 
+#include <algorithm>
+
 namespace packwiz {
 
 namespace {
 
+// Documents name each other, and may come from a stranger: none may lead out of its pack, or to a pipe.
+std::optional<std::string> read_local(const base::fs::path& file) {
+    const bool leads_out = std::ranges::find(file, "..") != file.end();
+    std::error_code error;
+    const auto type = base::fs::status(file, error).type();
+    const bool is_readable = type == base::fs::file_type::regular || type == base::fs::file_type::not_found;
+    if (leads_out || !is_readable)
+        throw base::FileError(file, error ? error : std::make_error_code(std::errc::operation_not_permitted));
+    return base::read_file_if_present(file);
+}
+
 // Nothing when it is not there, as far as the address tells.
 std::optional<std::string> fetch(const std::string& url, const http::Retries& retries, const std::stop_token& stop) {
-    if (const auto file = local_path(url)) return base::read_file_if_present(*file);
+    if (const auto file = local_path(url)) return read_local(*file);
     http::Request request = packwiz::request(url);
     request.total_limit = std::chrono::seconds(120);
     http::Response reply;

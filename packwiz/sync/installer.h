@@ -6,6 +6,7 @@
 #include "packwiz/format/pack.h"
 #include "packwiz/sync/manifest.h"
 #include "packwiz/sync/progress.h"
+#include "packwiz/sync/transaction.h"
 
 #include <cstddef>
 #include <optional>
@@ -34,6 +35,7 @@ struct SyncOptions {
     OptionalChoice optional = {};
     SyncSide side = SyncSide::client;
     bool replace_preserved = false;  // also files that the pack would leave as they are
+    OnInstalled on_installed = {};   // also called when there was nothing to do
 
     // For packs with an "unsup.toml".
     bool unsup = false;
@@ -53,7 +55,8 @@ struct Installer {
 
     // Brings the game folder to what the pack says. When nothing changed since the last
     // complete synchronisation, that takes two small requests, unless it is forced. Failed downloads fail nothing: see
-    // install(). Waits for another installation into the folder. Throws Error and base::Cancelled.
+    // install(). An interrupted one is finished first. Waits for another installation into the folder. Throws Error and
+    // base::Cancelled.
     Synchronised sync(const SyncOptions&, bool force, const OnSyncProgress&, const std::stop_token& = {}) const;
 
     // All throw Error and base::Cancelled. An address is "http://", "https://" or "file://".

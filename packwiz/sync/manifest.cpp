@@ -9,6 +9,7 @@ json::Fields FileRecord::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&FileRecord::hash>("hash"),
         json::required<&FileRecord::hash_format>("hash_format"),
+        json::sparse<&FileRecord::players>("players"),
     };
     return {"FileRecord", fields};
 }
@@ -33,6 +34,7 @@ json::Fields ManagedMod::json_fields() {
         json::optional<&ManagedMod::source>("source"),
         json::optional<&ManagedMod::curseforge_id>("curseforge_id"),
         json::optional<&ManagedMod::curseforge_file>("curseforge_file"),
+        json::sparse<&ManagedMod::metafile>("metafile"),
     };
     return {"ManagedMod", fields};
 }
@@ -59,15 +61,36 @@ json::Fields Manifest::json_fields() {
         json::optional<&Manifest::mods>("mods"),
         json::optional<&Manifest::optional>("optional"),
         json::optional<&Manifest::flavors>("flavors"),
+        json::sparse<&Manifest::forge_version>("forge_version"),
+        json::sparse<&Manifest::fabric_version>("fabric_version"),
+        json::sparse<&Manifest::quilt_version>("quilt_version"),
+        json::sparse<&Manifest::playable>("playable"),
+        json::sparse<&Manifest::worlds>("worlds"),
     };
     return {"Manifest", fields};
+}
+
+model::Versions Manifest::versions() const {
+    return {.minecraft = minecraft_version,
+            .neoforge = neoforge_version,
+            .forge = forge_version,
+            .fabric = fabric_version,
+            .quilt = quilt_version};
+}
+
+void Manifest::set_versions(const model::Versions& versions) {
+    minecraft_version = versions.minecraft;
+    neoforge_version = versions.neoforge;
+    forge_version = versions.forge;
+    fabric_version = versions.fabric;
+    quilt_version = versions.quilt;
 }
 
 Manifest Manifest::load(const base::fs::path& file) try {
     const auto text = base::read_file_if_present(file);
     return text ? json::from_text<Manifest>(*text) : Manifest();
 } catch (const base::FileError& error) { throw IoError(error); } catch (const json::Error& error) {
-    throw Error("parse manifest: " + error.with_path());
+    throw DamagedRecord(error.with_path());
 }
 
 void Manifest::save(const base::fs::path& file) const try {

@@ -3,6 +3,7 @@
 
 #include "base/file.h"
 #include "base/json.h"
+#include "packwiz/format/pack.h"
 
 #include <cstdint>
 #include <map>
@@ -14,6 +15,7 @@ namespace packwiz {
 
 struct FileRecord {
     std::string hash, hash_format;
+    bool players = false;  // the pack brought it at most once: it is the player's, whatever the pack does
 
     bool operator==(const FileRecord&) const = default;
     static json::Fields json_fields();
@@ -32,6 +34,7 @@ struct ManagedMod {
     std::optional<std::string> modrinth_id, modrinth_version;
     std::string source;  // "modrinth", "curseforge", "local" or empty
     std::optional<std::int64_t> curseforge_id, curseforge_file;
+    std::optional<std::string> metafile;  // its path in a packwiz pack's index
 
     bool operator==(const ManagedMod&) const = default;
     static json::Fields json_fields();
@@ -43,19 +46,26 @@ std::optional<ManagedMod> content_at(const std::string& path);
 // All paths are relative to the game folder, with "/" between names.
 struct Manifest {
     std::string pack_version, index_hash;
-    std::optional<std::string> minecraft_version, neoforge_version;
-    bool complete = false;  // nothing is missing
+    std::optional<std::string> minecraft_version, neoforge_version, forge_version, fabric_version, quilt_version;
+    bool complete = false;         // nothing is missing
+    std::optional<bool> playable;  // whether the game can be played without what is missing; none: if installed
     std::vector<std::string> failed;
     std::vector<FileFailure> failures;  // the same with their reasons
     std::map<std::string, FileRecord> files;
     std::vector<ManagedMod> mods;
     std::vector<std::string> optional;  // the optional parts that were installed
     std::vector<std::string> flavors;
+    std::vector<std::string> worlds;  // "saves/Hut": came once, and are the player's since
+
+    bool was_installed() const { return !pack_version.empty() || !index_hash.empty(); }
+    bool is_playable() const { return playable.value_or(was_installed()); }
+    model::Versions versions() const;  // of the game and its loader
+    void set_versions(const model::Versions&);
 
     bool operator==(const Manifest&) const = default;
     static json::Fields json_fields();
 
-    // Without a file all is empty. Throws IoError, or Error when the file cannot be understood.
+    // Without a file all is empty. Throws IoError, or DamagedRecord when the file cannot be understood.
     static Manifest load(const base::fs::path&);
     // Creates missing folders. Throws IoError.
     void save(const base::fs::path&) const;

@@ -9,6 +9,7 @@
 #include "packwiz/sync/fetch.h"
 #include "packwiz/sync/install.h"
 #include "packwiz/sync/installer.h"
+#include "packwiz/sync/pack_files.h"
 #include "packwiz/unsup/flavors.h"
 #include "packwiz/unsup/signing.h"
 
@@ -50,12 +51,13 @@ struct Listed {
     bool is_right = true;  // has the digest that the index names
 };
 
-ManagedMod content_of(const model::MetaFile& file, const std::string& path) {
+ManagedMod content_of(const model::MetaFile& file, const std::string& metafile, const std::string& path) {
     ManagedMod content{.name = file.name,
                        .filename = file.filename,
                        .path = path,
                        .side = file.side,
-                       .category = std::string(top_dir(path))};
+                       .category = std::string(top_dir(path)),
+                       .metafile = metafile};
     if (!file.update) return content;
     if (const auto& modrinth = file.update->modrinth) {
         content.source = "modrinth";
@@ -81,10 +83,10 @@ public:
     Sync(const Installer& installer, const SyncOptions& options, const OnSyncProgress& on_progress,
          const std::stop_token& stop)
         : installer_(installer), options_(options), on_progress_(on_progress), stop_(stop),
-          base_(base_url(options.pack_url)) {}
+          base_(base_url(options.pack_url)), place_{options.game_dir, options.manifest_path} {}
 
     Synchronised run(bool force) {
-        const Manifest old = Manifest::load(options_.manifest_path);
+        const Manifest old = last_installation(place_, options_.on_installed, stop_);
         report(SyncProgress::fetching, "Fetching pack.toml");
         // Nearly all packs call their index so, and asking for all at once spares every launch a round trip.
         const std::string index_url = join_url(base_, "index.toml");
@@ -101,6 +103,7 @@ public:
         if (must_be_signed()) verify(pack_text, index_text, texts[2].get());
         record_.index_hash = hex_digest("sha256", index_text);
         if (!force && is_up_to_date(old)) {
+            if (options_.on_installed) options_.on_installed(old, old);
             report(SyncProgress::finished, "Modpack up to date");
             return {old, std::move(pack_)};
         }
@@ -108,18 +111,22 @@ public:
         index_ = read_index(index_text);
         fetch_metafiles();
         record_.pack_version = pack_.version;
-        record_.minecraft_version = pack_.versions.minecraft;
-        record_.neoforge_version = pack_.versions.neoforge;
+        record_.set_versions(pack_.versions);
         record_.flavors.assign(options_.flavors.begin(), options_.flavors.end());
         record_.complete = std::ranges::all_of(metafiles_, [](const auto& entry) { return entry.second.is_right; });
         const std::vector<Planned> plan = make_plan();
 
-        const Installation to{.game_folder = options_.game_dir,
-                              .manifest_path = options_.manifest_path,
-                              .workers = installer_.workers,
-                              .force = force,
-                              .fetch = [this](const Planned& planned, const fs::path& target,
-                                              const std::stop_token& stop) { return fetch(planned, target, stop); }};
+        const Installation to{
+            .place = place_,
+            .workers = installer_.workers,
+            .force = force,
+            .replace_players = options_.replace_preserved,
+            .fetch = [this](const Planned& planned, const fs::path& target,
+                            const std::stop_token& stop) { return fetch(planned, target, stop); },
+            // A network that wants a sign-in first answers, but with a page of its own.
+            .source_answers = [&] { return try_to_get(options_.pack_url).text == pack_text; },
+            .on_installed = options_.on_installed,
+        };
         return {install(to, plan, old, std::move(record_), on_progress_, stop_), std::move(pack_)};
     }
 
@@ -140,7 +147,8 @@ private:
         const auto& chosen = options_.optional.metafiles;
         return old.complete && !old.pack_version.empty() && old.pack_version == pack_.version &&
                old.index_hash == record_.index_hash && same_texts(options_.flavors, old.flavors) &&
-               (options_.unsup || !chosen || same_texts(*chosen, old.optional));
+               (options_.unsup || !chosen || same_texts(*chosen, old.optional)) &&
+               has_all_mods(ContentFolder(place_.game_folder, stop_), old, UserContent::load(place_.user_content()));
     }
 
     static model::Index read_index(const std::string& text) {
@@ -221,7 +229,7 @@ private:
                        .url = *url,
                        .hash = file.download.hash,
                        .hash_format = file.download.hash_format,
-                       .content = content_of(file, path)};
+                       .content = content_of(file, entry, path)};
     }
 
     Planned plan_file(const model::IndexFile& entry) const {
@@ -233,18 +241,21 @@ private:
                        .content = content_at(entry.file)};
     }
 
-    // Only a pack that is itself a local one may name local files.
+    // Only a pack that is itself a local one may name local files, and only its own.
     http::IncomingFile::Finished fetch(const Planned& planned, const fs::path& target,
                                        const std::stop_token& stop) const {
         const base::DigestKind kind = digest_kind(planned.hash_format);
-        const auto local = local_path(planned.url);
-        if (local && local_path(options_.pack_url)) {
+        if (must_be_signed() && (planned.hash.empty() || !is_checked(planned.hash_format)))
+            throw Error("the pack is signed, but this file has no digest that can be checked");
+        if (local_path(planned.url)) {
+            if (!is_below(planned.url, base_)) throw Error("the pack names a file outside of its folder");
             http::IncomingFile file(target, kind);
-            file.add(base::read_file(*local));
+            file.add(fetch_text(planned.url, {.attempts = 1}, stop));
             return file.finish();
         }
         try {
-            return http::download(request(planned.url, installer_.curseforge_key), target, kind, pack_retries, stop);
+            return http::download(request(planned.url, installer_.curseforge_key), target, kind,
+                                  retries_for(pack_retries, planned.hash_format, planned.hash), stop);
         } catch (const http::Refused& refusal) { throw Error("GET " + planned.url + " -> " + refusal.what()); }
     }
 
@@ -253,6 +264,7 @@ private:
     const OnSyncProgress& on_progress_;
     const std::stop_token& stop_;
     const std::string base_;
+    const InstallPlace place_;
 
     model::Pack pack_;
     model::Index index_;

@@ -5,6 +5,8 @@
 
 #include <doctest/doctest.h>
 
+#include <sys/stat.h>
+
 namespace {
 
 using namespace packwiz;
@@ -37,7 +39,8 @@ TEST_CASE_FIXTURE(SyncFixture, "a game folder follows its pack") {
                                          .side = "both",
                                          .category = "mods",
                                          .modrinth_id = "BBB",
-                                         .source = "modrinth"});
+                                         .source = "modrinth",
+                                         .metafile = "mods/Doors.pw.toml"});
     CHECK(manifest.mods[2].name == "plain.jar");
 
     CHECK(sync() == manifest);
@@ -296,23 +299,37 @@ TEST_CASE_FIXTURE(SyncFixture, "nothing outside the game folder is written or de
     CHECK(after == before);
 }
 
-TEST_CASE_FIXTURE(SyncFixture, "only a local pack may name local files") {
-    const fs::path secret = folder.path() / "secret";
-    base::replace_file(secret, "secret");
-    const std::string metafile = "name = 'n'\nfilename = 'n.jar'\n[download]\nurl = 'file://" + secret.string() + "'\n";
-    pack.metafiles["mods/n.pw.toml"] = metafile;
+TEST_CASE_FIXTURE(SyncFixture, "only a local pack may name local files, and only its own") {
+    const fs::path local = folder.path() / "100%25 my pack";
+    base::replace_file(folder.path() / "secret", "secret");
+    base::create_folders(local / "jars");
+    base::replace_file(local / "jars/own.jar", "own");
+    REQUIRE(::mkfifo((local / "jars/pipe").c_str(), 0600) == 0);
+    const std::pair<std::string, std::string> addresses[] = {
+        {"own", local_url(local / "jars/own.jar")},
+        {"outside", local_url(folder.path() / "secret")},
+        {"up", local_url(local) + "/../secret"},
+        {"pipe", local_url(local / "jars/pipe")},
+    };
+    for (const auto& [name, url] : addresses)
+        pack.metafiles["mods/" + name + ".pw.toml"] =
+            "name = 'n'\nfilename = '" + name + ".jar'\n[download]\nurl = '" + url + "'\n";
     pack.files["config/odd name%20 é.toml"] = "odd";
     pack.publish("1");
-    CHECK(sync().failed == std::vector<std::string>{"mods/n.jar"});
+    CHECK(sync().failed.size() == std::size(addresses));
 
-    const fs::path local = folder.path() / "100%25 my pack";
-    for (const std::string path : {"pack.toml", "index.toml", "mods/n.pw.toml", "config/odd name%20 é.toml"}) {
+    std::vector<std::string> documents = {"pack.toml", "index.toml", "config/odd name%20 é.toml"};
+    for (const auto& [path, text] : pack.metafiles) documents.push_back(path);
+    for (const std::string& path : documents) {
         base::create_folders((local / path).parent_path());
         base::replace_file(local / path, installer.get(join_url(pack.url(""), path)));
     }
     options.pack_url = local_url(local / "pack.toml");
-    CHECK(sync().complete);
-    CHECK(tree(game) == Tree{{"mods/n.jar", "secret"}, {"config/odd name%20 é.toml", "odd"}});
+    CHECK(sync().failed == std::vector<std::string>{"mods/outside.jar", "mods/pipe.jar", "mods/up.jar"});
+    CHECK(tree(game) == Tree{{"mods/own.jar", "own"}, {"config/odd name%20 é.toml", "odd"}});
+
+    base::replace_file(local / "pack.toml", "name = 'n'\n[index]\nfile = '../secret'");
+    CHECK_THROWS_AS(sync(), IoError);
 }
 
 }  // namespace

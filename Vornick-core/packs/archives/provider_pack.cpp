@@ -4,12 +4,10 @@
 #include "Vornick-core/error.h"
 #include "Vornick-core/packs/archives/archive.h"
 #include "Vornick-core/packs/image_cache.h"
-#include "Vornick-core/packs/modpack.h"
+#include "Vornick-core/packs/installed_pack.h"
 #include "base/text.h"
 #include "packwiz/providers/fetch.h"
-#include "packwiz/sync/content_folder.h"
 
-#include <algorithm>
 #include <chrono>
 #include <utility>
 
@@ -58,14 +56,20 @@ fs::path fetch_archive(const Launcher& launcher, const PackVersion& pack, const 
 // As long as files of the pack are missing, the next launch needs the archive again.
 void remove_archive(const Launcher& launcher, const Instance& installed, const fs::path& archive) {
     std::error_code ignored;
-    if (is_pack_installed(launcher, installed)) fs::remove(archive, ignored);
+    if (pack_state(launcher, installed) == PackState::complete) fs::remove(archive, ignored);
 }
 
-void adopt(Instance& instance, const PackResult& pack) {
-    instance.minecraft_version = pack.minecraft_version;
-    instance.loader = pack.loader;
-    instance.loader_version = pack.loader_version;
-    instance.optional_mods = pack.optional;
+// A file of the user's may be gone by then.
+void keep_archive(const Launcher& launcher, const Instance& instance, const ArchiveToInstall& archive) {
+    if (installed_pack(launcher, instance.id).complete) return;
+    const fs::path kept = launcher.paths.kept_archive(instance.id, provider_name(archive.source));
+    with_io_errors([&] {
+        base::PendingFile copy(kept);
+        const base::OpenFile file(archive.file);
+        std::vector<char> buffer(1 << 20);
+        for (std::string_view bytes; !(bytes = file.read(buffer)).empty();) copy.write(bytes);
+        copy.commit(base::Flush::yes);
+    });
 }
 
 // Creates the instance and fills it; what fails leaves nothing behind.
@@ -80,8 +84,8 @@ Instance install_new(Launcher& launcher, Instance instance, ArchiveToInstall arc
     instance = launcher.instances.add(std::move(instance));
     try {
         on_created(instance);
-        const PackResult pack = install_archive(launcher, instance.id, archive, on_progress, stop);
-        return launcher.instances.change(instance.id, [&](Instance& changed) { adopt(changed, pack); });
+        install_archive(launcher, instance.id, archive, follow_installed(launcher, instance.id), on_progress, stop);
+        return launcher.instances.get(instance.id);
     } catch (...) {
         launcher.instances.remove(instance.id, [](const std::string&) { return false; });
         throw;
@@ -161,9 +165,10 @@ Instance install_modpack_file(Launcher& launcher, const fs::path& file, const st
          {std::string_view(choices.name), std::string_view(stem), std::string_view("modpack")})
         if (instance.name.empty()) instance.name = base::trim(name);
     instance.name = launcher.instances.unique_name(instance.name);
-    instance =
-        install_new(launcher, std::move(instance), {file, source, "manual", choices.optional, choices.manual_files},
-                    on_created, on_progress, stop);
+    instance.installing = true;
+    const ArchiveToInstall archive{file, source, "manual", choices.optional, choices.manual_files};
+    instance = install_new(launcher, std::move(instance), archive, on_created, on_progress, stop);
+    keep_archive(launcher, instance, archive);
     return icon ? with_icon(launcher, instance, folder.path() / "icon.png") : instance;
 }
 
@@ -171,39 +176,22 @@ void update_modpack(Launcher& launcher, const std::string& instance_id, const st
                     const ManualFiles& manual_files, const packwiz::OnSyncProgress& on_progress,
                     const std::stop_token& stop) {
     const Instance instance = launcher.instances.get(instance_id);
-    std::optional<PackVersion> pack = provider_pack_of(instance);
-    if (!pack) throw ModpackError("This instance has no downloadable modpack");
-    if (version_id) pack->version_id = *version_id;
-
-    const fs::path archive = fetch_archive(launcher, *pack, "Downloading modpack", on_progress, stop);
-    const PackResult result =
-        install_archive(launcher, instance_id,
-                        {archive, pack->source, pack->version_id,
-                         instance.optional_mods.value_or(std::vector<std::string>()), manual_files},
-                        on_progress, stop);
-    const Instance updated = launcher.instances.change(instance_id, [&](Instance& changed) {
-        adopt(changed, result);
-        if (auto* modrinth = std::get_if<ModrinthPack>(&changed.pack)) modrinth->version_id = pack->version_id;
-        if (auto* curseforge = std::get_if<CurseforgePack>(&changed.pack)) curseforge->file_id = pack->version_id;
-    });
-    remove_archive(launcher, updated, archive);
-}
-
-PackState pack_state(const Launcher& launcher, const Instance& instance) {
-    const std::optional<PackVersion> pack = provider_pack_of(instance);
-    if (!pack) return PackState::complete;
-    const packwiz::Manifest installed = installed_pack(launcher, instance.id);
-    if (installed.pack_version != pack->version_id) return PackState::unfinished;
-
-    const packwiz::ContentFolder content(launcher.paths.instance_game_dir(instance.id));
-    const auto is_as_installed = [&](const packwiz::ManagedMod& mod) {
-        if (!packwiz::ContentFolder::accepts(mod.path) || std::ranges::count(installed.failed, mod.path)) return true;
-        const auto file = installed.files.find(mod.path);
-        const bool arrived = installed.complete || (file != installed.files.end() && !file->second.hash.empty());
-        return arrived && fs::exists(content.of_pack(mod.path));
-    };
-    if (!std::ranges::all_of(installed.mods, is_as_installed)) return PackState::unfinished;
-    return installed.complete ? PackState::complete : PackState::playable;
+    ArchiveToInstall archive{.optional = instance.optional_mods.value_or(std::vector<std::string>()),
+                             .manual_files = manual_files};
+    if (std::optional<PackVersion> pack = provider_pack_of(instance)) {
+        if (version_id) pack->version_id = *version_id;
+        archive.file = fetch_archive(launcher, *pack, "Downloading modpack", on_progress, stop);
+        archive.source = pack->source;
+        archive.version = pack->version_id;
+    } else if (const auto provider = kept_archive_provider(launcher.paths, instance)) {
+        archive.file = launcher.paths.kept_archive(instance_id, *provider);
+        archive.source = *provider;
+        archive.version = "manual";
+    } else {
+        throw ModpackError("This instance has no downloadable modpack");
+    }
+    install_archive(launcher, instance_id, archive, follow_installed(launcher, instance_id), on_progress, stop);
+    remove_archive(launcher, launcher.instances.get(instance_id), archive.file);
 }
 
 }  // namespace Vornick_core

@@ -33,7 +33,8 @@ struct PackChoices {
     ManualFiles manual_files;
 };
 
-// `on_created` gets the new instance before its content comes. When that fails, the instance vanishes again.
+// `on_created` gets the new instance before its content comes. When that fails, the instance vanishes again. When only
+// parts of it fail, update_modpack() tries them again.
 using OnCreated = std::function<void(const Instance&)>;
 Instance install_modpack(Launcher&, const PackVersion&, const PackChoices&, const OnCreated&,
                          const packwiz::OnSyncProgress&, const std::stop_token&);
@@ -41,19 +42,8 @@ Instance install_modpack_file(Launcher&, const fs::path&, const std::string& sou
                               const OnCreated&, const packwiz::OnSyncProgress&, const std::stop_token&);
 
 // Brings an instance to a version of its pack, the present one without `version_id`, and mends what is missing or
-// damaged. The record changes only once that has succeeded.
+// damaged. A pack that came as a file has one version; it can be finished as long as its archive is kept.
 void update_modpack(Launcher&, const std::string& instance_id, const std::optional<std::string>& version_id,
                     const ManualFiles&, const packwiz::OnSyncProgress&, const std::stop_token&);
-
-// How much an instance has of its pack's version. Asks nobody.
-enum class PackState {
-    unfinished,  // something is missing that was there or was never tried
-    playable,    // all that could be had
-    complete,
-};
-PackState pack_state(const Launcher&, const Instance&);
-inline bool is_pack_installed(const Launcher& launcher, const Instance& instance) {
-    return pack_state(launcher, instance) == PackState::complete;
-}
 
 }  // namespace Vornick_core

@@ -52,7 +52,7 @@ TEST_CASE_FIXTURE(Packs, "a pack of either provider becomes an instance") {
                                         {"config/a.txt", "1"},
                                         {"saves/Hut/level.dat", "hut"}});
         CHECK(record(instance.id).complete);
-        CHECK(is_pack_installed(launcher, launcher.instances.get(instance.id)));
+        CHECK(pack_state(launcher, launcher.instances.get(instance.id)) == PackState::complete);
         CHECK(fs::is_empty(launcher.paths.modpack_cache_dir()));
         const PublishedFile& archive = lamps;  // the archive came with the preflight: only mods were fetched now
         CHECK(server.requests(archive.url.substr(server.url().size())).size() == 1);
@@ -101,7 +101,7 @@ TEST_CASE_FIXTURE(Packs, "an update keeps what the player did") {
     const Instance updated = launcher.instances.get(id);
     CHECK(updated.pack == PackSource(CurseforgePack{second.project_id, second.version_id}));
     CHECK(updated.optional_mods == std::vector{rain.id + ":" + rain.files[1].version_id});
-    CHECK_FALSE(is_pack_installed(launcher, updated));
+    CHECK(pack_state(launcher, updated) != PackState::complete);
 
     // The next one mends the rest, and whatever was damaged meanwhile.
     server.serve(wind.files[1].url.substr(server.url().size()), {.body = "wind 2"});
@@ -110,7 +110,7 @@ TEST_CASE_FIXTURE(Packs, "an update keeps what the player did") {
     expected.erase("mods/wind-1.jar");
     expected["mods/wind-2.jar"] = "wind 2";
     CHECK(tree(id) == expected);
-    CHECK(is_pack_installed(launcher, launcher.instances.get(id)));
+    CHECK(pack_state(launcher, launcher.instances.get(id)) == PackState::complete);
 }
 
 TEST_CASE_FIXTURE(Packs, "an installation that fails or is cancelled leaves no instance") {
@@ -196,7 +196,7 @@ TEST_CASE_FIXTURE(Packs, "settings from before the first installation stay, also
         if (report.stage == packwiz::SyncProgress::downloading) stop.request_stop();
     };
     CHECK_THROWS_AS(update_modpack(launcher, "imported", {}, {}, stop_early, stop.get_token()), base::Cancelled);
-    CHECK_FALSE(is_pack_installed(launcher, launcher.instances.get("imported")));
+    CHECK(pack_state(launcher, launcher.instances.get("imported")) != PackState::complete);
     update("imported");
     CHECK(tree("imported") == Tree{{"options.txt", "jump: enter"},
                                    {"config/a", "1"},

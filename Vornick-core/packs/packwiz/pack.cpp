@@ -91,4 +91,19 @@ std::pair<LoaderKind, LoaderVersion> loader_from_pack(const packwiz::model::Vers
     return {LoaderKind::vanilla, StableLoader()};
 }
 
+packwiz::model::Versions pack_versions(const std::string& minecraft, LoaderKind loader,
+                                       const std::optional<std::string>& loader_version) {
+    packwiz::model::Versions versions;
+    if (!minecraft.empty()) versions.minecraft = minecraft;
+    const std::string exact = loader_version.value_or("");
+    switch (loader) {
+        case LoaderKind::vanilla: break;
+        case LoaderKind::neo_forge: versions.neoforge = exact; break;
+        case LoaderKind::forge: versions.forge = exact; break;
+        case LoaderKind::fabric: versions.fabric = exact; break;
+        case LoaderKind::quilt: versions.quilt = exact; break;
+    }
+    return versions;
+}
+
 }  // namespace Vornick_core

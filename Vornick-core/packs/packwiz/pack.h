@@ -36,5 +36,8 @@ std::vector<packwiz::unsup::FlavorGroup> flavor_groups(const packwiz::Installer&
 
 std::string minecraft_of(const packwiz::model::Versions&);
 std::pair<LoaderKind, LoaderVersion> loader_from_pack(const packwiz::model::Versions&);
+// The other way round. Without a version of the loader, its newest is meant.
+packwiz::model::Versions pack_versions(const std::string& minecraft, LoaderKind,
+                                       const std::optional<std::string>& loader_version);
 
 }  // namespace Vornick_core

@@ -1,6 +1,8 @@
-#include "Vornick-core/content/user_content.h"
+#include "packwiz/sync/user_content.h"
 
-namespace Vornick_core {
+#include "base/threads.h"
+
+namespace packwiz {
 
 json::Fields UserItem::json_fields() {
     static constexpr json::Field fields[] = {
@@ -23,4 +25,19 @@ json::Fields UserContent::json_fields() {
     return {"UserContent", fields};
 }
 
-}  // namespace Vornick_core
+UserContent UserContent::load(const base::fs::path& file) {
+    try {
+        if (const auto text = base::read_file_if_present(file)) return json::from_text<UserContent>(*text);
+    } catch (const base::FileError&) {
+    } catch (const json::Error&) {}
+    return {};
+}
+
+void disown(const base::fs::path& record, const std::set<std::string>& paths) {
+    const base::Turn turn(record.string(), {});
+    UserContent own = UserContent::load(record);
+    if (std::erase_if(own.items, [&](const UserItem& item) { return paths.contains(item.path); }) > 0)
+        base::replace_file(record, json::to_text(own, true));
+}
+
+}  // namespace packwiz

@@ -1,0 +1,122 @@
+#include "Vornick-core/packs/installed_pack.h"
+
+#include "Vornick-core/error.h"
+#include "Vornick-core/packs/packwiz/pack.h"
+#include "packwiz/sync/pack_files.h"
+
+#include <algorithm>
+#include <chrono>
+
+namespace Vornick_core {
+namespace {
+
+// For a part that left the pack, every synchronisation would look again.
+void forget_old_parts(Instance& instance, const packwiz::Manifest& installed) {
+    if (instance.optional_mods)
+        std::erase_if(*instance.optional_mods,
+                      [&](const std::string& id) { return !std::ranges::count(installed.optional, id); });
+}
+
+void take_versions(Instance& instance, const packwiz::Manifest& before, const packwiz::Manifest& installed) {
+    const packwiz::model::Versions versions = installed.versions();
+    const bool follows = instance.modpack_locked || (before.minecraft_version && before.versions() != versions);
+    const auto [loader, loader_version] = loader_from_pack(versions);
+    if (follows || instance.loader != loader) {
+        instance.loader = loader;
+        instance.loader_version = loader_version;
+    }
+    if (follows && is_set(versions.minecraft)) instance.minecraft_version = *versions.minecraft;
+}
+
+}  // namespace
+
+packwiz::InstallPlace install_place(const Paths& paths, const std::string& id) {
+    return {paths.instance_game_dir(id), paths.modpack_manifest(id)};
+}
+
+packwiz::Manifest installed_pack(const Launcher& launcher, const std::string& id) {
+    return with_modpack_errors([&] { return packwiz::Manifest::load(launcher.paths.modpack_manifest(id)); });
+}
+
+PackState pack_state(const Launcher& launcher, const Instance& instance) {
+    if (!follows_pack(launcher, instance)) return PackState::complete;
+    const packwiz::Manifest installed = installed_pack(launcher, instance.id);
+    const packwiz::InstallPlace place = install_place(launcher.paths, instance.id);
+    const bool is_whole = installed.is_playable() && !is_interrupted(place) &&
+                          has_all_mods(packwiz::ContentFolder(place.game_folder), installed,
+                                       packwiz::UserContent::load(place.user_content()));
+    if (!is_whole) return PackState::unfinished;
+    return installed.complete ? PackState::complete : PackState::playable;
+}
+
+packwiz::OnInstalled follow_installed(Launcher& launcher, const std::string& id) {
+    return [&launcher, begun = launcher.instances.get(id)](const packwiz::Manifest& before,
+                                                           const packwiz::Manifest& installed) {
+        // The record may have changed while the pack was fetched.
+        launcher.instances.change(begun.id, [&](Instance& instance) {
+            if (instance.pack != begun.pack) return;
+            take_versions(instance, before, installed);
+            instance.installing = false;
+            if (const auto* pack = std::get_if<PackwizPack>(&instance.pack)) {
+                const bool has_optional_parts = !pack->unsup;  // else they are flavours
+                if (has_optional_parts && instance.optional_mods == begun.optional_mods)
+                    forget_old_parts(instance, installed);
+                return;
+            }
+            instance.optional_mods = installed.optional;
+            if (auto* modrinth = std::get_if<ModrinthPack>(&instance.pack))
+                modrinth->version_id = installed.pack_version;
+            if (auto* curseforge = std::get_if<CurseforgePack>(&instance.pack))
+                curseforge->file_id = installed.pack_version;
+        });
+    };
+}
+
+bool follows_pack(const Launcher& launcher, const Instance& instance) {
+    return !std::holds_alternative<NoPack>(instance.pack) || kept_archive_provider(launcher.paths, instance);
+}
+
+std::optional<std::string> kept_archive_provider(const Paths& paths, const Instance& instance) {
+    std::error_code missing;
+    if (std::holds_alternative<NoPack>(instance.pack))
+        for (const char* provider : {"modrinth", "curseforge"})
+            if (fs::exists(paths.kept_archive(instance.id, provider), missing)) return provider;
+    return std::nullopt;
+}
+
+void finish_installation(Launcher& launcher, const std::string& id, const std::stop_token& stop) {
+    const packwiz::InstallPlace place = install_place(launcher.paths, id);
+    if (!is_interrupted(place)) return;
+    with_modpack_errors([&] {
+        with_io_errors([&] {
+            const base::Turn turn = packwiz::installation_turn(place.game_folder, stop);
+            finish_interrupted(place, follow_installed(launcher, id), stop);
+        });
+    });
+}
+
+void finish_installations(Launcher& launcher) {
+    for (const Instance& instance : launcher.instances.list().instances) try {
+            finish_installation(launcher, instance.id, {});
+            if (launcher.instances.get(instance.id).installing)
+                launcher.instances.remove(instance.id, [](const std::string&) { return false; });
+        } catch (const CoreError&) {}  // its next launch tells why
+}
+
+void remove_leftovers(const Launcher& launcher) {
+    base::remove_leftovers(launcher.paths.modpack_cache_dir());
+    for (const Instance& instance : launcher.instances.list().instances) {
+        const packwiz::InstallPlace place = install_place(launcher.paths, instance.id);
+        for (const char* folder : {"mods", "resourcepacks", "shaderpacks"})
+            base::remove_leftovers(place.game_folder / folder);
+        // What has arrived is kept for a while: the player may go on.
+        const base::Turn turn = packwiz::installation_turn(place.game_folder, {});
+        std::error_code error;
+        const auto last_write = fs::last_write_time(place.staging(), error);
+        if (!error && !is_interrupted(place) &&
+            last_write < fs::file_time_type::clock::now() - std::chrono::hours(24 * 7))
+            fs::remove_all(place.staging(), error);
+    }
+}
+
+}  // namespace Vornick_core

@@ -1,0 +1,45 @@
+#include "packwiz/sync/pack_files.h"
+
+#include "packwiz/sync/address.h"
+
+#include <algorithm>
+#include <array>
+
+namespace packwiz {
+
+std::optional<std::string> world_of(std::string_view path) {
+    constexpr std::string_view saves = "saves/";
+    if (!path.starts_with(saves)) return std::nullopt;
+    const std::size_t end = path.find('/', saves.size());
+    return end == path.npos ? std::nullopt : std::optional(std::string(path.substr(0, end)));
+}
+
+bool is_players_setting(std::string_view path) {
+    constexpr std::array<std::string_view, 4> settings = {"options.txt", "optionsof.txt", "optionsshaders.txt",
+                                                          "servers.dat"};
+    return std::ranges::find(settings, path) != settings.end();
+}
+
+PackFiles::PackFiles(const Manifest& record, const UserContent& own) {
+    for (const auto& [path, file] : record.files) listed_.insert(path);
+    for (const ManagedMod& mod : record.mods)
+        if (std::ranges::find(record.failed, mod.path) == record.failed.end()) listed_.insert(mod.path);
+    for (const UserItem& item : own.items) own_.insert(item.path);
+}
+
+std::optional<std::string> PackFiles::find(const ContentFolder& content, const std::string& path) const {
+    if (!lists(path) || !ContentFolder::accepts(path)) return std::nullopt;
+    const std::string off = path + std::string(off_ending);
+    const bool in_plain = content.has_file(path);
+    if (!lists(off) && (!in_plain || is_own(path)) && content.has_file(off)) return off;
+    return in_plain && !is_own(path) ? std::optional(path) : std::nullopt;
+}
+
+bool has_all_mods(const ContentFolder& content, const Manifest& record, const UserContent& own) {
+    const PackFiles files(record, own);
+    return std::ranges::all_of(record.mods, [&](const ManagedMod& mod) {
+        return !files.lists(mod.path) || !ContentFolder::accepts(mod.path) || files.find(content, mod.path);
+    });
+}
+
+}  // namespace packwiz

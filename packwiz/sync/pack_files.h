@@ -1,0 +1,42 @@
+// Tells a pack's files in a game folder from the player's.
+#pragma once
+
+#include "packwiz/sync/content_folder.h"
+#include "packwiz/sync/manifest.h"
+#include "packwiz/sync/user_content.h"
+
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+
+namespace packwiz {
+
+inline constexpr std::string_view off_ending = ".disabled";
+
+// "saves/My World" of a file in that world.
+std::optional<std::string> world_of(std::string_view path);
+
+// Settings that the game itself writes: the player's from the first moment.
+bool is_players_setting(std::string_view path);
+
+// Where the record of the last installation lists a path, the file there is the pack's, on or off. Two exceptions: a
+// file that the player added under the same name is theirs, and the pack's is off beside it; and a switched-off file
+// beside the pack's one in plain is theirs as well.
+class PackFiles {
+public:
+    PackFiles(const Manifest&, const UserContent&);
+
+    bool lists(const std::string& path) const { return listed_.contains(path); }
+    bool is_own(const std::string& path) const { return own_.contains(path); }
+    // Where the pack's file lies now: `path`, or that with ".disabled" at its end. Nothing when it is not there.
+    std::optional<std::string> find(const ContentFolder&, const std::string& path) const;
+
+private:
+    std::set<std::string> listed_, own_;
+};
+
+// Whether all mods that the last installation brought still lie there.
+bool has_all_mods(const ContentFolder&, const Manifest&, const UserContent&);
+
+}  // namespace packwiz

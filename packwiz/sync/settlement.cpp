@@ -1,0 +1,298 @@
+#include "packwiz/sync/settlement.h"
+
+#include "base/cancelled.h"
+#include "packwiz/hash.h"
+#include "packwiz/parallel.h"
+#include "packwiz/sync/pack_files.h"
+#include "packwiz/sync/successors.h"
+
+#include <algorithm>
+#include <map>
+#include <utility>
+
+namespace packwiz {
+namespace {
+
+namespace fs = base::fs;
+using State = PlannedFile::State;
+
+std::string off(const std::string& path) { return path + std::string(off_ending); }
+
+// False also when nobody can tell.
+bool has_digest(const fs::path& file, const std::string& hash, const std::string& format,
+                const std::stop_token& stop = {}) try {
+    return !hash.empty() && is_checked(format) && same_digest(hash, base::file_digest(digest_kind(format), file, stop));
+} catch (const base::FileError&) { return false; }
+
+// Worlds that came with the pack, be they still there or not.
+std::set<std::string> worlds_of(const Manifest& record) {
+    std::set<std::string> worlds(record.worlds.begin(), record.worlds.end());
+    for (const auto& [path, file] : record.files)
+        if (const auto world = world_of(path)) worlds.insert(*world);
+    return worlds;
+}
+
+// What both steps know of the last version.
+struct Past {
+    Past(const std::vector<Planned>& plan, const Manifest& record, const UserContent& own, const ContentFolder& content)
+        : record(record), content(content), files(record, own), predecessors(plan.size()) {
+        std::set<std::string_view> planned_paths;
+        for (const Planned& planned : plan) planned_paths.insert(planned.path);
+        std::vector<const ManagedMod*> new_mods, old_mods;
+        std::vector<std::size_t> positions;
+        for (std::size_t i = 0; i < plan.size(); ++i) {
+            if (!plan[i].content || files.lists(plan[i].path)) continue;
+            new_mods.push_back(&*plan[i].content);
+            positions.push_back(i);
+        }
+        for (const ManagedMod& mod : record.mods)
+            if (!planned_paths.contains(mod.path) && files.find(content, mod.path)) old_mods.push_back(&mod);
+        const auto found = packwiz::predecessors(new_mods, old_mods);
+        for (std::size_t i = 0; i < found.size(); ++i) predecessors[positions[i]] = found[i];
+    }
+
+    // Where a planned file lies or belongs. It is off where its last version is, and beside the player's own version.
+    std::string location(const Planned& planned, std::size_t i) const {
+        if (const auto lies = files.find(content, planned.path)) return *lies;
+        if (files.lists(planned.path)) return files.is_own(planned.path) ? off(planned.path) : planned.path;
+        const ManagedMod* const last = predecessors[i];
+        return last && files.find(content, last->path) == off(last->path) ? off(planned.path) : planned.path;
+    }
+
+    const FileRecord* recorded(const std::string& path) const {
+        const auto file = record.files.find(path);
+        return file == record.files.end() ? nullptr : &file->second;
+    }
+
+    const Manifest& record;
+    const ContentFolder& content;
+    const PackFiles files;
+    std::vector<const ManagedMod*> predecessors;  // of the planned files
+};
+
+class Look {
+public:
+    Look(const Installation& to, const std::vector<Planned>& plan, const Past& past)
+        : to_(to), plan_(plan), past_(past), worlds_(worlds_of(past.record)), files_(plan.size()) {}
+
+    std::vector<PlannedFile> look(const std::stop_token& stop) {
+        std::vector<std::size_t> doubtful;
+        for (std::size_t i = 0; i < plan_.size(); ++i)
+            if (look_at(i)) doubtful.push_back(i);
+        const auto is_right = parallel_run(doubtful, to_.workers, stop, [&](std::size_t i, const std::stop_token& s) {
+            const Planned& planned = plan_[i];
+            return static_cast<char>(!s.stop_requested() && has_digest(past_.content.plain(files_[i].location),
+                                                                       planned.hash, planned.hash_format, s));
+        });
+        base::throw_if_cancelled(stop);
+        for (std::size_t i = 0; i < doubtful.size(); ++i)
+            if (is_right[i]) files_[doubtful[i]].state = State::current;
+        return std::move(files_);
+    }
+
+private:
+    // Whether a file is there that only its bytes can tell of.
+    bool look_at(std::size_t i) {
+        const Planned& planned = plan_[i];
+        PlannedFile& file = files_[i];
+        if (const auto world = world_of(planned.path)) {
+            if (worlds_.contains(*world) || fs::exists(fs::symlink_status(past_.content.plain(*world))))
+                file.state = State::left;
+            return false;
+        }
+        file.location = past_.location(planned, i);
+        // A file that the player added and switched off may be the very one that the pack brings.
+        const bool own_is_off = past_.files.is_own(planned.path) && !past_.files.lists(planned.path) &&
+                                !past_.content.has_file(planned.path);
+        if (own_is_off) file.location = off(planned.path);
+        if (!past_.content.has_file(file.location)) return false;
+        if (is_players(planned, file.location)) {
+            file.state = State::current;
+            file.players = !has_digest(past_.content.plain(file.location), planned.hash, planned.hash_format);
+            return false;
+        }
+        if (to_.force) return false;
+        const FileRecord* const recorded = past_.recorded(planned.path);
+        const bool is_as_recorded = recorded && !planned.hash.empty() && recorded->hash == planned.hash;
+        if (!planned.content || (is_as_recorded && !to_.check_mods)) {
+            if (is_as_recorded) file.state = State::current;
+            return false;
+        }
+        return true;
+    }
+
+    // A file that exists stays as it is.
+    bool is_players(const Planned& planned, const std::string& location) const {
+        if (planned.preserve) return true;
+        if (planned.content || to_.replace_players) return false;
+        const FileRecord* const recorded = past_.recorded(planned.path);
+        if (!past_.record.was_installed() && !recorded) return true;  // from before the pack
+        return is_players_setting(planned.path) &&
+               (!recorded || recorded->players ||
+                !has_digest(past_.content.plain(location), recorded->hash, recorded->hash_format));
+    }
+
+    const Installation& to_;
+    const std::vector<Planned>& plan_;
+    const Past& past_;
+    const std::set<std::string> worlds_;
+    std::vector<PlannedFile> files_;
+};
+
+class Settlement {
+public:
+    Settlement(const Installation& to, const std::vector<Planned>& plan, const std::vector<PlannedFile>& files,
+               const Past& past, const UserContent& own, Manifest record)
+        : to_(to), plan_(plan), files_(files), past_(past), own_(own) {
+        for (const Planned& planned : plan) planned_paths_.insert(planned.path);
+        moves_.before = past.record;
+        moves_.after = std::move(record);
+    }
+
+    Transaction settle() {
+        for (std::size_t i = 0; i < plan_.size(); ++i)
+            if (!world_of(plan_[i].path)) settle(i);
+        settle_worlds();
+        for (const auto& [path, file] : past_.record.files)
+            if (!planned_paths_.contains(path) && !moves_.after.files.contains(path) && !world_of(path))
+                let_go(path, file);
+        return std::move(moves_);
+    }
+
+private:
+    Manifest& record() { return moves_.after; }
+
+    void settle(std::size_t i) {
+        const Planned& planned = plan_[i];
+        const PlannedFile& file = files_[i];
+        const bool is_good = file.state == State::arrived || file.state == State::current;
+        const bool is_new = !past_.files.lists(planned.path) && !past_.predecessors[i];
+        record().complete &= is_good;
+        if (!is_good) {
+            if (const FileRecord* last = past_.recorded(planned.path);
+                last && past_.files.find(past_.content, planned.path)) {
+                const bool is_damaged = last->hash == planned.hash;  // else it would not have been fetched
+                record().files[planned.path] = is_damaged ? FileRecord{"", last->hash_format} : *last;
+            }
+            if (planned.content && !(is_new && player_has(*planned.content))) record().mods.push_back(*planned.content);
+            return;
+        }
+        if (planned.content) record().mods.push_back(*planned.content);
+        record().files[planned.path] = {planned.hash.empty() ? known_digest(planned, file) : planned.hash,
+                                        planned.hash_format, file.players || planned.preserve};
+        std::string location = file.location;
+        if (file.state == State::arrived) {
+            location = past_.location(planned, i);
+            const bool is_of_pack = past_.files.find(past_.content, planned.path) == location;
+            moves_.arriving.push_back({planned.path, location, staged_name(planned.path),
+                                       planned.content && !is_of_pack && !can_be_had_again(planned)});
+        }
+        taken_.insert(location);
+        if (planned.content && is_new) replace_own(*planned.content);
+    }
+
+    std::string known_digest(const Planned& planned, const PlannedFile& file) const {
+        const FileRecord* const last = past_.recorded(planned.path);
+        return file.state == State::current && last ? last->hash : file.digest;
+    }
+
+    bool player_has(const ManagedMod& mod) const {
+        return std::ranges::any_of(
+            own_.items, [&](const UserItem& item) { return item.path == mod.path || same_project(mod, item); });
+    }
+
+    // The player's file of this name, since it is the same mod.
+    bool can_be_had_again(const Planned& planned) const {
+        return std::ranges::any_of(own_.items, [&](const UserItem& item) {
+            return item.path == planned.path && same_project(*planned.content, item);
+        });
+    }
+
+    // From now on the mod is the pack's: the player's version of it goes, as it does when the pack is locked again.
+    void replace_own(const ManagedMod& mod) {
+        for (const UserItem& item : own_.items) {
+            const bool same_path = item.path == mod.path;
+            if (!same_path && !same_project(mod, item)) continue;
+            moves_.disowned.push_back(item.path);
+            if (same_path || !ContentFolder::accepts(item.path)) continue;
+            for (const std::string& location : {item.path, off(item.path)})
+                if (past_.content.has_file(location) && past_.files.find(past_.content, item.path) != location &&
+                    !planned_paths_.contains(location))
+                    moves_.leaving.push_back({"", location, mod.path});
+        }
+    }
+
+    void settle_worlds() {
+        std::set<std::string> worlds = worlds_of(past_.record);
+        std::map<std::string, std::vector<std::size_t>> planned;
+        for (std::size_t i = 0; i < plan_.size(); ++i)
+            if (const auto world = world_of(plan_[i].path)) planned[*world].push_back(i);
+        for (const auto& [world, files] : planned) {
+            const auto is = [&](State state) { return [&, state](std::size_t i) { return files_[i].state == state; }; };
+            if (std::ranges::all_of(files, is(State::arrived))) {
+                ArrivingWorld arriving{world, {}};
+                for (const std::size_t i : files)
+                    arriving.files.push_back({plan_[i].path, plan_[i].path, staged_name(plan_[i].path)});
+                moves_.worlds.push_back(std::move(arriving));
+            } else if (!std::ranges::all_of(files, is(State::left))) {
+                record().complete = false;
+                continue;
+            }
+            worlds.insert(world);
+        }
+        record().worlds.assign(worlds.begin(), worlds.end());
+    }
+
+    // A file that the pack no longer has.
+    void let_go(const std::string& path, const FileRecord& file) {
+        const auto lies = past_.files.find(past_.content, path);
+        if (!lies) return;
+        const auto mod = std::ranges::find(past_.record.mods, path, &ManagedMod::path);
+        const bool is_mod = mod != past_.record.mods.end();
+        std::string successor;
+        if (is_mod)
+            if (const auto next = std::ranges::find(past_.predecessors, &*mod); next != past_.predecessors.end()) {
+                const std::size_t i = next - past_.predecessors.begin();
+                if (files_[i].state == State::failed) {
+                    record().files.emplace(path, file);
+                    record().mods.push_back(*mod);
+                    return;
+                }
+                successor = plan_[i].path;
+            }
+        if (taken_.contains(*lies) || file.players || is_players_setting(path)) return;
+        const bool is_untouched = has_digest(past_.content.plain(*lies), file.hash, file.hash_format);
+        const bool can_tell = !file.hash.empty() && is_checked(file.hash_format);
+        if (!is_untouched && (!is_mod || (can_tell && *lies != path))) return;
+        moves_.leaving.push_back({path, *lies, successor, !is_untouched && can_tell});
+    }
+
+    const Installation& to_;
+    const std::vector<Planned>& plan_;
+    const std::vector<PlannedFile>& files_;
+    const Past& past_;
+    const UserContent& own_;
+    std::set<std::string> planned_paths_;
+    std::set<std::string> taken_;  // locations of the pack's files from now on
+    Transaction moves_;
+};
+
+}  // namespace
+
+std::string staged_name(const std::string& path) { return base::hex_digest(base::DigestKind::sha1, path); }
+
+std::vector<PlannedFile> what_is_there(const Installation& to, const std::vector<Planned>& plan, const Manifest& old,
+                                       const ContentFolder& content, const std::stop_token& stop) {
+    const UserContent own = UserContent::load(to.place.user_content());
+    const Past past(plan, old, own, content);
+    return Look(to, plan, past).look(stop);
+}
+
+Transaction settle(const Installation& to, const std::vector<Planned>& plan, const std::vector<PlannedFile>& files,
+                   const Manifest& old, Manifest record, const ContentFolder& content) {
+    const UserContent own = UserContent::load(to.place.user_content());
+    const Past past(plan, old, own, content);
+    return Settlement(to, plan, files, past, own, std::move(record)).settle();
+}
+
+}  // namespace packwiz

@@ -1,0 +1,228 @@
+#include "packwiz/sync/transaction.h"
+
+#include "base/new_file.h"
+#include "packwiz/error.h"
+#include "packwiz/sync/pack_files.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+
+namespace packwiz {
+
+json::Fields Arrival::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&Arrival::path>("path"),
+        json::required<&Arrival::location>("location"),
+        json::required<&Arrival::staged>("staged"),
+        json::sparse<&Arrival::takes_place>("takes_place"),
+    };
+    return {"Arrival", fields};
+}
+
+json::Fields Departure::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&Departure::path>("path"),
+        json::required<&Departure::location>("location"),
+        json::required<&Departure::successor>("successor"),
+        json::sparse<&Departure::is_changed>("is_changed"),
+    };
+    return {"Departure", fields};
+}
+
+json::Fields ArrivingWorld::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&ArrivingWorld::folder>("folder"),
+        json::required<&ArrivingWorld::files>("files"),
+    };
+    return {"ArrivingWorld", fields};
+}
+
+json::Fields Transaction::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&Transaction::before>("before"),     json::required<&Transaction::after>("after"),
+        json::required<&Transaction::arriving>("arriving"), json::required<&Transaction::leaving>("leaving"),
+        json::required<&Transaction::worlds>("worlds"),     json::required<&Transaction::disowned>("disowned"),
+    };
+    return {"Transaction", fields};
+}
+
+namespace {
+
+namespace fs = base::fs;
+
+constexpr const char* unpacking = "saves/.unpacking";  // without "level.dat" the game sees no world in it
+
+fs::path journal_of(const InstallPlace& place) { return place.staging() / "moves.json"; }
+
+// A folder that is empty but for empty folders. False when it holds something, or is none.
+bool remove_empty_folder(const fs::path& folder) {
+    std::error_code error;
+    if (!fs::is_directory(fs::symlink_status(folder, error))) return false;
+    for (const fs::directory_entry& entry : fs::directory_iterator(folder, error))
+        if (!remove_empty_folder(entry.path())) return false;
+    return fs::remove(folder, error);
+}
+
+// Also to another disk, for folders that are links.
+void move_file(const fs::path& from, const fs::path& to) {
+    if (std::rename(from.c_str(), to.c_str()) == 0) return;
+    if (errno != EXDEV) throw base::FileError(to, {errno, std::generic_category()});
+    base::PendingFile copy(to);
+    const base::OpenFile file(from);
+    std::vector<char> buffer(1 << 20);
+    for (std::string_view bytes; !(bytes = file.read(buffer)).empty();) copy.write(bytes);
+    copy.commit(base::Flush::yes);
+    fs::remove(from);
+}
+
+// Every step may have been made before: it then finds nothing to do.
+class Moves {
+public:
+    Moves(Transaction transaction, const InstallPlace& place, const ContentFolder& content)
+        : all_(std::move(transaction)), place_(place), content_(content) {
+        for (const Arrival& arrival : all_.arriving) arriving_.insert(arrival.location);
+    }
+
+    Manifest make(const OnInstalled& on_installed) {
+        for (const Departure& departure : all_.leaving)
+            if (is_in_the_way(departure.location)) remove(departure);
+        for (const Arrival& arrival : all_.arriving) try_for(arrival.path, [&] { bring(arrival); });
+        for (const Departure& departure : all_.leaving) {
+            if (refused_.contains(departure.successor)) keep(departure.path);
+            else if (!is_in_the_way(departure.location)) remove(departure);
+        }
+        for (const ArrivingWorld& world : all_.worlds) try_for(world.folder, [&] { bring(world); });
+        if (!all_.disowned.empty()) disown(place_.user_content(), {all_.disowned.begin(), all_.disowned.end()});
+
+        if (!all_.arriving.empty() || !all_.worlds.empty()) base::flush_file_system(place_.game_folder);
+        all_.after.save(place_.record);
+        if (on_installed) on_installed(all_.before, all_.after);
+        std::error_code ignored;
+        fs::remove(journal_of(place_), ignored);  // before the files that it names
+        fs::remove_all(place_.staging(), ignored);
+        return std::move(all_.after);
+    }
+
+private:
+    // One file that the disk refuses does not hold up the others.
+    template <class Step>
+    void try_for(const std::string& path, const Step& step) {
+        try {
+            step();
+        } catch (const base::FileError& error) {
+            refused_.insert(path);
+            all_.after.complete = false;
+            all_.after.failed.push_back(path);
+            all_.after.failures.push_back({path, IoError(error).what()});
+            all_.after.files.erase(path);
+            std::erase(all_.after.worlds, path);
+            if (all_.before.files.contains(path)) keep(path);
+        }
+    }
+
+    void keep(const std::string& path) {
+        all_.after.complete = false;
+        if (const auto file = all_.before.files.find(path); file != all_.before.files.end())
+            all_.after.files.insert(*file);
+        const auto mod = std::ranges::find(all_.before.mods, path, &ManagedMod::path);
+        if (mod != all_.before.mods.end() &&
+            std::ranges::find(all_.after.mods, path, &ManagedMod::path) == all_.after.mods.end())
+            all_.after.mods.push_back(*mod);
+    }
+
+    // A file where a folder is to be, or one in a folder where a file is to be.
+    bool is_in_the_way(const std::string& location) const {
+        const auto below = arriving_.lower_bound(location + '/');
+        if (below != arriving_.end() && below->starts_with(location + '/')) return true;
+        for (std::size_t slash = location.rfind('/'); slash != location.npos && slash > 0;
+             slash = location.rfind('/', slash - 1))
+            if (arriving_.contains(location.substr(0, slash))) return true;
+        return false;
+    }
+
+    void remove(const Departure& departure) {
+        const fs::path file = content_.plain(departure.location);
+        if (departure.is_changed) {
+            if (content_.has_file(departure.location)) content_.step_aside(departure.location);
+        } else if (!ContentFolder::remove(file) && !departure.path.empty()) {
+            keep(departure.path);
+        }
+    }
+
+    void bring(const Arrival& arrival) const {
+        const fs::path from = place_.staging() / arrival.staged, to = content_.plain(arrival.location);
+        std::error_code ignored;
+        if (!fs::exists(from, ignored)) return;
+        if (arrival.takes_place && content_.has_file(arrival.location)) content_.step_aside(arrival.location);
+        make_way(arrival.location);
+        move_file(from, to);
+    }
+
+    // What still stands where a folder is needed, or is a folder itself, is the player's.
+    void make_way(const std::string& location) const {
+        std::error_code ignored;
+        for (std::size_t slash = location.find('/'); slash != location.npos; slash = location.find('/', slash + 1))
+            if (const std::string folder = location.substr(0, slash); content_.has_file(folder))
+                content_.step_aside(folder);
+        const fs::path to = content_.plain(location);
+        base::create_folders(to.parent_path());
+        if (!fs::is_directory(fs::symlink_status(to, ignored)) || remove_empty_folder(to)) return;
+        const bool is_games_own = location.find('/') == location.npos;  // such as "saves"
+        if (!is_games_own) content_.step_aside(location);
+    }
+
+    // A world is the player's from its first moment: it comes whole, and only where there is none.
+    void bring(const ArrivingWorld& world) const {
+        const fs::path to = content_.plain(world.folder);
+        if (fs::exists(fs::symlink_status(to))) return;
+        const fs::path parts = place_.game_folder / unpacking;
+        for (const Arrival& file : world.files) {
+            const fs::path from = place_.staging() / file.staged;
+            if (!fs::exists(from)) continue;
+            const fs::path part = parts / fs::path(file.location).lexically_relative(to.parent_path().filename());
+            base::create_folders(part.parent_path());
+            move_file(from, part);
+        }
+        base::flush_file_system(parts);
+        base::rename_if_free(parts / to.filename(), to);
+        fs::remove_all(parts);
+    }
+
+    Transaction all_;
+    const InstallPlace& place_;
+    const ContentFolder& content_;
+    std::set<std::string> arriving_;  // locations
+    std::set<std::string> refused_;   // paths
+};
+
+}  // namespace
+
+Manifest carry_out(Transaction transaction, const InstallPlace& place, const ContentFolder& content,
+                   const OnInstalled& on_installed) {
+    base::create_folders(place.staging());
+    fs::remove_all(place.game_folder / unpacking);
+    if (!transaction.arriving.empty() || !transaction.worlds.empty()) base::flush_file_system(place.staging());
+    base::replace_file(journal_of(place), json::to_text(transaction));
+    return Moves(std::move(transaction), place, content).make(on_installed);
+}
+
+void finish_interrupted(const InstallPlace& place, const OnInstalled& on_installed, const std::stop_token& stop) {
+    const auto text = base::read_file_if_present(journal_of(place));
+    if (!text) return;
+    Transaction transaction;
+    try {
+        transaction = json::from_text<Transaction>(*text);
+    } catch (const json::Error&) {
+        base::set_aside(journal_of(place));  // the next installation compares the files with the pack's
+        return;
+    }
+    Moves(std::move(transaction), place, ContentFolder(place.game_folder, stop)).make(on_installed);
+}
+
+bool is_interrupted(const InstallPlace& place) {
+    std::error_code ignored;
+    return fs::exists(journal_of(place), ignored);
+}
+
+}  // namespace packwiz
