@@ -96,8 +96,9 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
     follower.pack = PackwizPack{share.pack_url, shared.unsup};
     follower.unsup_public_key = shared.signing_key;
     with_modpack_errors([&] {
-        launcher.pack_installer().sync(sync_options(launcher, follower), true,
-                                       as_launch_progress(instance_id, on_progress), stop);
+        packwiz::SyncOptions options = sync_options(launcher, follower);
+        options.replace_preserved = true;  // what was published counts
+        launcher.pack_installer().sync(options, true, as_launch_progress(instance_id, on_progress), stop);
     });
     restore_pack_content(launcher, instance_id);
 
