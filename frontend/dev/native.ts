@@ -1,12 +1,13 @@
 // Stands in for the launcher's window while the page is developed in a browser (`npm run dev`). It answers what the
 // present views ask. The address can vary it: ?theme=ambrel-light, ?empty, ?empty-places, ?many=300, ?screenshots=5000, ?mods=500, ?skins=60,
-// ?log=200000, ?running=2, ?update, ?slow, ?no-microsoft, ?share, ?setups, ?files=50000,
+// ?log=200000, ?running=2, ?update, ?newcomer, ?slow, ?no-microsoft, ?share, ?setups, ?files=50000,
 // ?sharing=ready (or live, pending, unfinished).
 import type { Commands, Events } from '../src/native/commands'
 import type { AccountStore, Instance, JavaInstall, LaunchStage } from '../src/native/records'
 import * as places from './places'
 import { accounts as someAccounts, instance, manyInstances, instances as someInstances, log as someLog, settings as someSettings } from './fixtures'
 import { contentCommands } from './content'
+import { intros } from '../src/app/intros'
 import { launcherCommands } from './launcher'
 import { packCommands } from './packs'
 import { sharingCommands } from './sharing'
@@ -21,6 +22,9 @@ const runtimes: JavaInstall[] = [21, 17].map(major => ({
 }))
 
 const wish = new URLSearchParams(location.search)
+if (!wish.has('newcomer'))
+  for (const shown of ['onboarded', ...Object.keys(intros).map(view => `tab-intro-${view}`)]) localStorage.setItem(`xqv-${shown}`, '1')
+
 const wait = (time: number) => new Promise(done => setTimeout(done, time))
 
 let settings = { ...someSettings, theme: wish.get('theme') ?? someSettings.theme, accent_color: wish.get('accent') }

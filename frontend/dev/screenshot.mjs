@@ -9,7 +9,7 @@ import { chromium } from 'playwright-core'
 import { createServer } from 'vite'
 
 const [file, ...words] = process.argv.slice(2)
-const options = words.filter(word => /^(size|theme|accent|many|running|screenshots|mods|skins|sharing|files)=|^(empty|empty-places|slow|gallery|no-microsoft|update|setups)$/.test(word))
+const options = words.filter(word => /^(size|theme|accent|many|running|screenshots|mods|skins|sharing|files)=|^(empty|empty-places|slow|gallery|no-microsoft|update|newcomer|setups)$/.test(word))
 const steps = words.filter(word => !options.includes(word))
 const query = new URLSearchParams(options.join('&').replaceAll('#', '%23'))
 const [width, height] = (query.get('size') ?? '1200x780').split('x').map(Number)

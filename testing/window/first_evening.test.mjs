@@ -3,7 +3,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { findControl, startDesktop, startLauncher, startServices, until } from './launcher.mjs'
 
-const [tab, enter, escape, control] = ['\uE004', '\uE007', '\uE00C', '\uE009']
+const [tab, enter, escape, control, down] = ['\uE004', '\uE007', '\uE00C', '\uE009', '\uE015']
 
 /** Two ways to use a control by its name: `reach` gives it the focus, `press` uses it. */
 const hands = {
@@ -28,7 +28,18 @@ for (const [name, hand] of Object.entries(hands))
   test(`a player's first evening, by ${name}`, async (t) => {
     const env = { JAVA_TOOL_OPTIONS: '-Dgame.stays=true -Dgame.logs=true' }
     const desktop = await startDesktop(t, { services: await startServices(t), env })
-    const app = await startLauncher(t, { desktop })
+    const half = await startLauncher(t, { desktop, welcome: true })
+    await half.waitFor('h1', 'Welcome to Vornick Launcher')
+    await half.screenshot(`${name}-0-welcome.png`)
+    await hand(half).press('Get started')
+    await half.waitFor('h1', 'Make it yours')
+    await hand(half).reach('Grey (default)')
+    await half.press(down)
+    await half.press(down)
+    await half.waitFor('.theme-ocean')
+    await half.quit()
+
+    const app = await startLauncher(t, { desktop, welcome: true })
     const { press, reach } = hand(app)
     const write = async (field, text) => {
       await reach(field)
@@ -36,14 +47,23 @@ for (const [name, hand] of Object.entries(hands))
       for (const letter of text) await app.press(letter)
     }
 
-    await app.waitFor('h1', 'Your next world starts here')
-    await app.screenshot(`${name}-1-welcome.png`)
-    await press('Add account')
+    await app.waitFor('.theme-ocean')
+    await app.waitFor('h1', 'Welcome to Vornick Launcher')
+    await press('Get started')
+    await press('Next')
+    await app.waitFor('h1', 'Coming from another launcher?')
+    await press('Next')
+    await press('6 GB')
+    await press('Next')
     await write('Username', 'Juniper')
     await press('Add')
     await app.waitFor('[role=dialog] li', 'Juniper')
-    await app.press(escape)
+    await press('Next')
+    await app.waitFor('h1', "You're all set")
+    await press('Finish')
     await app.waitUntilGone('[role=dialog]')
+    await app.waitFor('h1', 'Your next world starts here')
+    await app.screenshot(`${name}-1-home.png`)
 
     await press('New instance')
     await write('Name', 'Home')
@@ -70,7 +90,10 @@ for (const [name, hand] of Object.entries(hands))
       await app.waitFor('main button', 'PLAY')
       assert.equal(await app.find('[role=dialog], [role=alert]'), null, 'a stop is no crash')
     }
-    await play(4096)
+    await app.waitFor('aside', 'The Play screen')
+    await press('Dismiss')
+    await app.waitUntilGone('aside', 'The Play screen')
+    await play(6144)
     assert.ok(await app.inPage(() => window.sawProgress))
 
     await press('Instance settings')
@@ -82,6 +105,7 @@ for (const [name, hand] of Object.entries(hands))
     await app.quit()
     const again = await startLauncher(t, { desktop })
     await again.waitFor('main h1', 'Home')
+    assert.equal((await again.find('[aria-label=Welcome]')) ?? (await again.find('aside', 'The Play screen')), null, 'what was read once does not come back')
     await again.waitFor('nav button', 'Juniper')
     await again.waitFor('main li', 'Fabric')
     await again.screenshot(`${name}-3-again.png`)

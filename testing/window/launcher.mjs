@@ -146,7 +146,7 @@ async function freePort() {
 
 /** In the page: the control in use that goes by this name; with `focused` only if it has the focus. */
 export function findControl(name, focused) {
-  const names = (one) => [one.ariaLabel, one.textContent.trim(), one.placeholder, document.getElementById(one.getAttribute('aria-labelledby'))?.textContent]
+  const names = (one) => [one.ariaLabel, one.textContent.trim(), one.placeholder, document.getElementById(one.getAttribute('aria-labelledby'))?.textContent, one.labels?.[0]?.textContent.trim()]
   const controls = focused ? [document.activeElement] : [...document.querySelectorAll('button, input')]
   const found = controls.find((one) => !one.closest('[inert]') && !one.disabled && names(one).includes(name))
   document.querySelector('[data-found]')?.removeAttribute('data-found')
@@ -154,11 +154,19 @@ export function findControl(name, focused) {
   return found !== undefined
 }
 
+/** In the page: whether it welcomes the player, who is new to it. */
+async function isNewcomer() {
+  if (localStorage.getItem('xqv-onboarded')) return false
+  const [{ accounts }, instances] = await Promise.all(['get_accounts', 'get_instances'].map((name) => window.native.call(name, {})))
+  return accounts.length + instances.length === 0
+}
+
 /**
  * Starts the launcher and answers the means to use it, besides those of its desktop. `args` are its arguments;
  * `program` is a script that starts it in the launcher's place, `desktop` one that a launcher has used before.
+ * With `welcome` a new player is left at the welcome, which is otherwise passed by.
  */
-export async function startLauncher(t, { args = [], program = binary, desktop, ...options } = {}) {
+export async function startLauncher(t, { args = [], program = binary, desktop, welcome = false, ...options } = {}) {
   desktop ??= await startDesktop(t, options)
   const port = await freePort()
   desktop.spawn('WebKitWebDriver', [`--port=${port}`])
@@ -261,6 +269,11 @@ export async function startLauncher(t, { args = [], program = binary, desktop, .
     },
     /** Starts the launcher once more, as a user would beside the running one. */
     startAgain: (again = [], options = {}) => desktop.run(binary, again, options),
+  }
+  if (!welcome && (await app.inPage(isNewcomer).catch(() => false))) {
+    await app.click('[aria-label=Welcome] li:last-child button')
+    await app.use('Finish')
+    await app.waitUntilGone('[aria-label=Welcome]')
   }
   return app
 }

@@ -35,7 +35,7 @@ async function servePack(t) {
 test('a shared pack is shown, asks for its optional parts and becomes an instance', async (t) => {
   const server = await servePack(t)
   const link = `vornick://install?pack_url=${encodeURIComponent(`${server}/raw/ann/lights/main/pack.toml`)}&shared_by=Ann&description=Soft+light&ram=3072`
-  const app = await startLauncher(t, { args: [link] })
+  const app = await startLauncher(t, { args: [link], welcome: true })
   await app.waitFor('p', 'Shared by Ann')
   await app.screenshot('packwiz-share.png')
   await app.use('Install')

@@ -1,11 +1,13 @@
 import { Suspense, useEffect } from 'react'
 import { AccountSwitcher } from '../features/accounts/AccountSwitcher'
+import { TabIntro } from '../features/onboarding/TabIntro'
 import { TranslationScope } from '../i18n/TranslationScope'
 import { defaultInstanceId, findInstance, flushInstances, selectInstance, useInstances } from '../state/instances'
+import { dismissCard, useCard } from '../state/introductions'
 import { cancelAndDelete, percentage, stopGame, useOperations } from '../state/operations'
 import { flushSettings, useSettings } from '../state/settings'
 import { removeToast, upsertProgressToast } from '../state/toasts'
-import { leaveView, openInstanceSettings, showView, useUi } from '../state/ui'
+import { leaveView, openInstanceSettings, showView, useUi, type ViewId } from '../state/ui'
 import { applyAccent } from '../theme/accent'
 import { applyLook, rememberLook } from '../theme/themes'
 import { ErrorBanner } from '../ui/ErrorBanner'
@@ -13,7 +15,9 @@ import { cacheImages } from '../ui/images'
 import { addToStack, escapeLayer } from '../ui/layers'
 import { DialogHost, openAccounts, openLog, usePlayer } from './dialogs'
 import { progressToast } from './eventHandlers'
+import { intros } from './intros'
 import { LatestVersion, openAbout } from './launcherDialogs'
+import { Onboarding } from './onboarding'
 import { openPalette, togglePalette } from './palette'
 import { say } from './say'
 import { Sidebar } from './Sidebar'
@@ -50,6 +54,7 @@ export function AppRoot() {
           </main>
         </div>
       </div>
+      <Onboarding />
       <DialogHost />
       <ToastStack />
       <TooltipLayer />
@@ -98,9 +103,18 @@ function CurrentView() {
   return (
     <Suspense key={view}>
       <ErrorBanner place={view} />
+      {loaded && <Introduction view={view} />}
       <div className="view-anim min-h-0 flex-1">{loaded && <View />}</div>
     </Suspense>
   )
+}
+
+/** An instance shows what the words are about; before there is one, views lead to it. */
+function Introduction({ view }: { view: ViewId }) {
+  const intro = intros[view]
+  const shows = useCard(view)
+  const hasInstance = useInstances(state => state.selectedId !== null)
+  return shows && hasInstance && intro && <TabIntro intro={intro} onClose={() => dismissCard(view)} />
 }
 
 /** Leaves a view whose instance is gone, and an instance that is no longer shown. */

@@ -6,7 +6,7 @@ import { later } from './later'
 
 // What the launcher says of itself: its commands, its version and newer ones.
 
-const AboutDialog = later(async () => (await import('../features/about/AboutDialog')).AboutDialog)
+const AboutView = later(async () => (await import('../features/about/AboutView')).AboutView)
 const ChangelogDialog = later(async () => (await import('../features/about/ChangelogDialog')).ChangelogDialog)
 const UpdateNotesDialog = later(async () => (await import('../features/about/ChangelogDialog')).UpdateNotesDialog)
 const UpdateNotice = later(async () => (await import('../features/about/UpdateNotice')).UpdateNotice)
@@ -15,7 +15,7 @@ const report = (error: unknown) => showError(errorText(error))
 
 export function openAbout() {
   const close = () => closeDialog('about')
-  openDialog('about', <AboutDialog onShowChangelog={() => openChangelog(false)} onError={showError} onClose={close} />)
+  openDialog('about', <AboutView onShowChangelog={() => openChangelog(false)} onError={showError} onClose={close} />)
 }
 
 export function openChangelog(updated: boolean) {

@@ -12,7 +12,9 @@ import { openInstanceSettings, showError, showView, useUi } from '../state/ui'
 import { useNative } from '../state/useNative'
 import { PackDropZone } from '../ui/fileDrop'
 import { openAccounts } from './dialogs'
+import { openChangelog } from './launcherDialogs'
 import { later } from './later'
+import { replayTour } from './onboarding'
 import { openAddInstance, openPackUpdate, openShare, playInstance, showInstance } from './packDialogs'
 import { openExport, openSharing } from './shareDialogs'
 
@@ -179,5 +181,13 @@ export function InstanceSettingsPage() {
 export function SettingsPage() {
   const settings = useSettings(state => state.settings)
   if (!settings) return null
-  return <SettingsView settings={settings} onSaveSettings={patchSettings} onError={showError} />
+  return (
+    <SettingsView
+      settings={settings}
+      onSaveSettings={patchSettings}
+      onShowChangelog={() => openChangelog(false)}
+      onReplayTour={replayTour}
+      onError={showError}
+    />
+  )
 }

@@ -3,6 +3,7 @@ import { receiveAccounts } from '../state/accounts'
 import { defaultInstanceId, receiveInstances, showSelected, shownInstances } from '../state/instances'
 import { join } from '../state/operations'
 import { receiveSettings } from '../state/settings'
+import { greetNewcomer } from './onboarding'
 import { showError } from '../state/ui'
 
 let finish = () => {}
@@ -29,6 +30,7 @@ export async function loadShared() {
   if (settings) receiveSettings(settings) // last, since the views wait for it
   const last = shownInstances().find(instance => instance.id === settings?.selected_instance)
   showSelected(last?.id ?? defaultInstanceId())
+  if (settings && accounts && instances) greetNewcomer().catch(() => {})
   finish()
   problems.push(...(await call('unreadable_instances').catch(() => [])))
   if (problems.length > 0) showError(problems.join('\n'))

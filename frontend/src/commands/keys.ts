@@ -79,6 +79,7 @@ export const settingsKeys: Keys<LauncherSettings> = {
   'console-on-crash': toggle('console_on_crash'),
   'console-on-quit': toggle('console_on_quit'),
   'auto-update': toggle('auto_update'),
+  'dev-mode': toggle('dev_mode'),
 }
 
 /** Memory is an instance's own or the launcher's as a pair, so `defaults` fill in what is missing. */

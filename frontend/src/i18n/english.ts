@@ -21,6 +21,7 @@ import microsoft from '../locales/en/microsoft.json'
 import modpackBrowser from '../locales/en/modpackBrowser.json'
 import mods from '../locales/en/mods.json'
 import newsCard from '../locales/en/newsCard.json'
+import onboarding from '../locales/en/onboarding.json'
 import optionalMods from '../locales/en/optionalMods.json'
 import page from '../locales/en/page.json'
 import play from '../locales/en/play.json'
@@ -33,6 +34,7 @@ import settings from '../locales/en/settings.json'
 import share from '../locales/en/share.json'
 import sidebar from '../locales/en/sidebar.json'
 import skin from '../locales/en/skin.json'
+import tabIntro from '../locales/en/tabIntro.json'
 import theme from '../locales/en/theme.json'
 import titleBar from '../locales/en/titleBar.json'
 import ui from '../locales/en/ui.json'
@@ -64,6 +66,7 @@ export const english = {
   modpackBrowser,
   mods,
   newsCard,
+  onboarding,
   optionalMods,
   page,
   play,
@@ -76,6 +79,7 @@ export const english = {
   share,
   sidebar,
   skin,
+  tabIntro,
   theme,
   titleBar,
   ui,

@@ -7,8 +7,8 @@ import { showError } from '../../state/ui'
 import { Button, IconButton } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { AccountAvatar } from './AccountAvatar'
-import { MicrosoftLogo } from './MicrosoftLogo'
-import { OfflineForm } from './OfflineForm'
+import { MicrosoftLogo } from '../../parts/accounts/MicrosoftLogo'
+import { OfflineForm } from '../../parts/accounts/OfflineForm'
 
 export interface AccountsDialogProps {
   accounts: AccountStore

@@ -4,8 +4,8 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { SignIn } from '../../state/accounts'
 import { Button, Spinner } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
-import { MicrosoftLogo } from './MicrosoftLogo'
-import { OfflineForm } from './OfflineForm'
+import { MicrosoftLogo } from '../../parts/accounts/MicrosoftLogo'
+import { OfflineForm } from '../../parts/accounts/OfflineForm'
 
 interface Props {
   signIn: SignIn

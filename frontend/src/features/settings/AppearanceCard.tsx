@@ -5,7 +5,7 @@ import { AccentPicker } from '../../ui/colors'
 import { FormField, ToggleRow } from '../../ui/fields'
 import { SectionCard } from '../../ui/layout'
 import type { SettingsEditor } from './editor'
-import { ThemePicker } from './ThemePicker'
+import { ThemePicker } from '../../parts/look/ThemePicker'
 
 export function AppearanceCard({ settings, save, reset }: SettingsEditor) {
   const t = useTranslate()

@@ -1,32 +1,37 @@
 import { Clock, Gamepad2, Globe, HardDrive, KeyRound, Sparkles } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { availableLanguages } from '../../i18n/translate'
 import { formatBytes } from '../../native/files'
 import { curseforgeConsole, hasCurseforgeKey, hasDiscord, hasFeaturedPacks, openExternal } from '../../native/links'
 import type { LauncherSettings } from '../../native/records'
 import { call, errorText } from '../../native/transport'
+import { LanguageMenu } from '../../parts/look/LanguageMenu'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
 import { ConfirmButton } from '../../ui/ConfirmButton'
 import { FormField, OptionalTextField, ToggleRow } from '../../ui/fields'
 import { InfoRow, SectionCard, TwoColumnLayout } from '../../ui/layout'
-import { SelectMenu } from '../../ui/SelectMenu'
 import { AppearanceCard } from './AppearanceCard'
 import { DownloadsCard } from './DownloadsCard'
 import { GitHostCard } from './GitHostCard'
 import { resetAll, type SettingsEditor } from './editor'
+import { TerminalCard } from './TerminalCard'
+import { UpdatesCard } from './UpdatesCard'
 
 interface Props extends SettingsEditor {
   defaults: LauncherSettings | undefined
+  onShowChangelog: () => void
+  onReplayTour: () => void
   onError: (text: string) => void
 }
 
 /** The launcher itself: how it looks, speaks and behaves. */
-export function LauncherTab({ defaults, onError, ...editor }: Props) {
+export function LauncherTab({ defaults, onShowChangelog, onReplayTour, onError, ...editor }: Props) {
   return (
     <>
       <AppearanceCard {...editor} />
       <TwoColumnLayout>
+        <UpdatesCard {...editor} onShowChangelog={onShowChangelog} onError={onError} />
         <LanguageCard {...editor} />
         <PlaytimeCard {...editor} />
         {hasDiscord && <DiscordCard {...editor} />}
@@ -35,8 +40,10 @@ export function LauncherTab({ defaults, onError, ...editor }: Props) {
         <GitHostCard provider="github" />
         <GitHostCard provider="gitlab" />
         <DownloadsCard {...editor} />
+        <TerminalCard onError={onError} />
         <CacheCard onError={onError} />
       </TwoColumnLayout>
+      <TourRow onReplay={onReplayTour} />
       <ResetRow {...editor} defaults={defaults} />
     </>
   )
@@ -47,15 +54,7 @@ function LanguageCard({ settings, save, reset }: SettingsEditor) {
   return (
     <SectionCard title={t('settings.language.title')} icon={<Globe />} onReset={reset('locale', 'pseudo_localize')}>
       <FormField label={t('settings.language.display')} hint={t('settings.language.displayHint')}>
-        <SelectMenu
-          label={t('settings.language.display')}
-          value={settings.locale}
-          onChange={locale => save({ locale })}
-          options={availableLanguages.map(({ id, label, complete }) => ({
-            value: id,
-            label: complete ? label : `${label} (${t('settings.language.notComplete')})`,
-          }))}
-        />
+        <LanguageMenu value={settings.locale} onChange={locale => save({ locale })} />
       </FormField>
       {(settings.dev_mode || settings.pseudo_localize) && (
         <ToggleRow
@@ -170,14 +169,21 @@ function CacheCard({ onError }: { onError: (text: string) => void }) {
   )
 }
 
+function TourRow({ onReplay }: { onReplay: () => void }) {
+  const t = useTranslate()
+  return (
+    <ActionRow title={t('settings.tour.title')} hint={t('settings.tour.hint')}>
+      <Button title={t('settings.tour.buttonTitle')} onClick={onReplay}>
+        {t('settings.tour.button')}
+      </Button>
+    </ActionRow>
+  )
+}
+
 function ResetRow({ settings, save, defaults }: Pick<Props, 'settings' | 'save' | 'defaults'>) {
   const t = useTranslate()
   return (
-    <section className="flex items-center gap-6 rounded-card border border-edge px-5 py-4">
-      <div className="mr-auto min-w-0">
-        <h2 className="font-semibold text-fg">{t('settings.resetAll.title')}</h2>
-        <p className="text-2xs text-muted">{t('settings.resetAll.hint')}</p>
-      </div>
+    <ActionRow title={t('settings.resetAll.title')} hint={t('settings.resetAll.hint')}>
       <ConfirmButton
         title={t('settings.resetAll.buttonTitle')}
         disabled={!defaults}
@@ -186,6 +192,16 @@ function ResetRow({ settings, save, defaults }: Pick<Props, 'settings' | 'save' 
       >
         {t('settings.resetAll.button')}
       </ConfirmButton>
-    </section>
+    </ActionRow>
   )
 }
+
+const ActionRow = ({ title, hint, children }: { title: string; hint: string; children: ReactNode }) => (
+  <section className="flex items-center gap-6 rounded-card border border-edge px-5 py-4">
+    <div className="mr-auto min-w-0">
+      <h2 className="font-semibold text-fg">{title}</h2>
+      <p className="text-2xs text-muted">{hint}</p>
+    </div>
+    {children}
+  </section>
+)

@@ -11,6 +11,8 @@ const Page = () => (
   <SettingsView
     settings={useSettings(state => state.settings)!}
     onSaveSettings={patchSettings}
+    onShowChangelog={() => {}}
+    onReplayTour={() => {}}
     onError={() => {}}
   />
 )

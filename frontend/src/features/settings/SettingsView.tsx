@@ -12,13 +12,15 @@ import { LauncherTab } from './LauncherTab'
 export interface SettingsViewProps {
   settings: LauncherSettings
   onSaveSettings: (fields: Partial<LauncherSettings>) => void
+  onShowChangelog: () => void
+  onReplayTour: () => void
   onError: (text: string) => void
 }
 
 const tabs = { defaults: DefaultsTab, launcher: LauncherTab }
 type TabId = keyof typeof tabs
 
-export function SettingsView({ settings, onSaveSettings, onError }: SettingsViewProps) {
+export function SettingsView({ settings, onSaveSettings, ...actions }: SettingsViewProps) {
   const t = useTranslate()
   const [tab, setTab] = useState<TabId>('defaults')
   const defaults = useNative('default-settings', () => call('default_settings')).value
@@ -33,7 +35,7 @@ export function SettingsView({ settings, onSaveSettings, onError }: SettingsView
       narrow
     >
       <TabPanel id="settings" tab={tab} className="flex flex-col gap-4">
-        <Tab {...settingsEditor(settings, onSaveSettings, defaults)} defaults={defaults} onError={onError} />
+        <Tab {...settingsEditor(settings, onSaveSettings, defaults)} defaults={defaults} {...actions} />
       </TabPanel>
     </View>
   )

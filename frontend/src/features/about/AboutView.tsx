@@ -13,7 +13,7 @@ interface Props {
   onClose: () => void
 }
 
-export function AboutDialog({ onShowChangelog, onError, onClose }: Props) {
+export function AboutView({ onShowChangelog, onError, onClose }: Props) {
   const t = useTranslate()
   const { version, canLook } = useUpdates()
   return (
