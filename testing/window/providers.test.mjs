@@ -11,7 +11,7 @@ test("a player's own key opens CurseForge, and is kept protected", async (t) => 
   await assert.rejects(search(), /Add a CurseForge API key in Settings/)
 
   await app.click('button', 'Settings')
-  await app.click('button', 'Launcher')
+  await app.click('[role=tab]', 'Launcher')
   await app.type('[aria-label="CurseForge API key"]', '$2a$10$mine\uE007')
   await app.waitFor('h2', 'Downloads')
   await app.inPage(() => document.querySelector('[aria-label="CurseForge API key"]').scrollIntoView({ block: 'center' }))
