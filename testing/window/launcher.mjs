@@ -286,7 +286,8 @@ export async function dropFiles(app, files) {
   const pointer = (...args) => app.run('xdotool', args)
   await app.inPage(() => {
     window.draggedOver = false
-    addEventListener('dragover', () => (window.draggedOver = true), { capture: true, once: true })
+    // The first ones may come for the window's corner or its frame.
+    addEventListener('dragover', ({ target }) => (window.draggedOver ||= target.closest('main > *, [role=dialog]') !== null), { capture: true })
   })
   await pointer('mousemove', '50', '50', 'mousedown', '1')
   let x = 500
