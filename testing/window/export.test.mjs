@@ -4,7 +4,7 @@ import { execFileSync } from 'node:child_process'
 import fs from 'node:fs'
 import path from 'node:path'
 import { test } from 'node:test'
-import { startLauncher, startServices, until } from './launcher.mjs'
+import { findControl, startLauncher, startServices, until } from './launcher.mjs'
 
 const game = 'VornickLauncher/instances/a/minecraft'
 const files = {
@@ -92,4 +92,31 @@ test('a file for a friend takes one press; what is in it can be chosen, saved an
   await app.click('nav[aria-label="Saved exports"] button', 'New export')
   await app.use('Keep editing')
   await app.waitFor('nav[aria-label="Saved exports"] [aria-current]', 'For the village')
+})
+
+test('a pack is exported by keyboard alone', async (t) => {
+  const [tab, enter, down] = ['\uE004', '\uE007', '\uE015']
+  const app = await startLauncher(t, { services: await startServices(t), files })
+  const reach = (name) =>
+    until(`the focus on ${name}`, async () => (await app.inPage(findControl, name, true)) || app.press(tab))
+  await app.waitFor('nav button', 'Instances')
+  await reach('Instances')
+  await app.press(enter)
+  await app.waitFor('main li', 'Castle')
+  await until('the focus on the instance', async () => {
+    await app.press(tab)
+    return app.inPage(() => document.activeElement.closest('li[data-stop]') !== null)
+  })
+  await app.press('\uE008', '\uE03A') // Shift F10
+  await until('the focus on the menu', async () => {
+    await app.press(down)
+    return app.inPage(() => document.activeElement.textContent === 'Export…')
+  })
+  await app.press(enter)
+  await app.waitFor('[role=dialog] p', 'other files')
+  await reach('Export')
+  await app.press(enter)
+  await until('the archive', () => fs.existsSync(path.join(app.data, 'Castle.zip')))
+  await app.press('\uE00C')
+  await app.waitUntilGone('[role=dialog]')
 })

@@ -1,6 +1,7 @@
 import type { Instance } from '../native/records'
 import type { GitHost } from '../native/links'
 import { call } from '../native/transport'
+import { flushInstance, refreshInstances } from './instances'
 import { useNative } from './useNative'
 
 function shareKey(instance: Instance | undefined) {
@@ -20,9 +21,20 @@ export function useShareLink(instance: Instance) {
   return useNative(key && `share-link:${key}`, () => call('share_link', { instanceId: instance.id }))
 }
 
+/** Forgets the repository of an instance, and the setup with which it was published. */
+export async function disconnectShare(instanceId: string) {
+  await flushInstance(instanceId)
+  await call('disconnect_share', { instanceId })
+  await refreshInstances()
+}
+
 /** Whether there is a token for the host, and whether it outlasts the launcher. */
 export const useGitAccount = (provider: GitHost) =>
   useNative(`git-account:${provider}`, async () => ({
     connected: await call('forge_token_present', { provider }),
     remembered: await call('forge_remembered', { provider }),
   }))
+
+/** Whether a failure means that the host no longer takes the token. */
+export const isTokenRefused = (error: string) =>
+  /\b401\b|bad credentials|unauthorized|invalid[\s_-]*token|token[\s_-]*(is\s+)?(expired|revoked)|requires authentication/i.test(error)

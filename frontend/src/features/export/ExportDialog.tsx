@@ -2,11 +2,12 @@ import { FileArchive, ListChecks, PackageOpen } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Instance } from '../../native/records'
-import { useExport } from '../../state/exports'
+import { useExport, type ExportRun } from '../../state/exports'
 import { BackButton, Button, Spinner } from '../../ui/Button'
 import { ChoiceRow } from '../../ui/ChoiceRow'
 import { ConfirmDialog, Dialog } from '../../ui/Dialog'
 import { FormField, TextField } from '../../ui/fields'
+import { ProgressBar } from '../../ui/ProgressBar'
 import { placeAccent } from '../../parts/browse/accents'
 import { LossDialog } from '../../parts/pack-selection/FlavorsTab'
 import { PackSelectionEditor } from '../../parts/pack-selection/PackSelectionEditor'
@@ -25,20 +26,16 @@ interface Props {
 export function ExportDialog({ instance, configId, onClose }: Props) {
   const t = useTranslate()
   const setup = useExportSetup(instance, configId)
-  const runExport = useExport(instance.id)
+  const [run, setRun] = useState<ExportRun | null>(null)
+  const write = useExport(instance.id, setRun)
+  const busy = run !== null
   const [choosing, setChoosing] = useState(false)
-  const [busy, setBusy] = useState(false)
   /** What waits for the player to give up what has changed. */
   const [next, setNext] = useState<{ go: () => void } | null>(null)
   const { details, pack, configs } = setup
   const named = details.name.trim() !== ''
 
   const leave = (go: () => void) => (setup.changed ? setNext({ go }) : go())
-  const write = async () => {
-    setBusy(true)
-    await runExport(setup.export)
-    setBusy(false)
-  }
   return (
     <Dialog
       title={t('instanceSettings.export.modal.title')}
@@ -54,12 +51,22 @@ export function ExportDialog({ instance, configId, onClose }: Props) {
         else leave(close)
       }}
       footer={
-        <>
-          <SaveButton setup={setup} disabled={busy || !named || !pack.draft} />
-          <Button variant="primary" icon={<FileArchive />} disabled={!named || !pack.draft} busy={busy} onClick={write}>
-            {t(busy ? 'instanceSettings.export.modal.exporting' : 'instanceSettings.export.modal.export')}
-          </Button>
-        </>
+        run ? (
+          <div className="fade-in flex h-8 flex-1 items-center gap-4">
+            <span role="status" className="text-fg tabular-nums">
+              {t('instanceSettings.export.exportingToast')} {run.percent !== null && `${run.percent}%`}
+            </span>
+            <ProgressBar percent={run.percent} className="flex-1" />
+            <Button onClick={run.cancel}>{t('common.cancel')}</Button>
+          </div>
+        ) : (
+          <>
+            <SaveButton setup={setup} disabled={!named || !pack.draft} />
+            <Button variant="primary" icon={<FileArchive />} disabled={!named || !pack.draft} onClick={() => void write(setup.export)}>
+              {t('instanceSettings.export.modal.export')}
+            </Button>
+          </>
+        )
       }
     >
       {configs.length > 0 && <SavedSetups setup={setup} disabled={busy} onLeave={leave} />}

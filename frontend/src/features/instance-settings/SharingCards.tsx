@@ -5,6 +5,8 @@ import { gitHosts } from '../../native/links'
 import type { ExportConfig, Instance } from '../../native/records'
 import { call, errorText } from '../../native/transport'
 import { useExport, useExportConfigs } from '../../state/exports'
+import { disconnectShare } from '../../state/shares'
+import { removeToast, upsertProgressToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { Button, IconButton, Spinner } from '../../ui/Button'
 import { Badge } from '../../ui/Chip'
@@ -46,7 +48,11 @@ export function ExportCard({ instance, onShare, onExport }: ExportProps) {
   const { id: instanceId, share } = instance
   const t = useTranslate()
   const configs = useExportConfigs(instanceId)
-  const runExport = useExport(instanceId)
+  const toast = `export:${instanceId}`
+  const runExport = useExport(instanceId, run => {
+    if (run) upsertProgressToast(toast, t('instanceSettings.export.exportingToast'), run.percent, run.cancel)
+    else removeToast(toast)
+  })
   const [running, setRunning] = useState<string | null>(null)
   const [deleting, setDeleting] = useState<string | null>(null)
   const repeat = async (configId: string) => {
@@ -55,7 +61,13 @@ export function ExportCard({ instance, onShare, onExport }: ExportProps) {
     setRunning(null)
   }
   const remove = async (configId: string) => {
-    await call('delete_export_config', { instanceId, configId }).catch(error => showError(errorText(error)))
+    try {
+      // Without its setup a share could be neither published nor compared.
+      if (configId === share?.config_id) await disconnectShare(instanceId)
+      else await call('delete_export_config', { instanceId, configId })
+    } catch (error) {
+      showError(errorText(error))
+    }
     await configs.reload()
   }
   const row = (config: ExportConfig) => {

@@ -3,7 +3,7 @@ import { useState, type FormEvent } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { gitHosts, openExternal, type GitHost } from '../../native/links'
 import { call, errorText } from '../../native/transport'
-import { useGitAccount } from '../../state/shares'
+import { isTokenRefused, useGitAccount } from '../../state/shares'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
@@ -22,7 +22,8 @@ export function GitHostCard({ provider }: { provider: GitHost }) {
     try {
       pushToast(await act(), 'success')
     } catch (error) {
-      showError(errorText(error))
+      const text = errorText(error)
+      showError(isTokenRefused(text) ? t('share.tokenRefused', { provider: label }) : text)
     }
     await account.reload()
   }

@@ -3,6 +3,7 @@ import { useState, type FormEvent, type ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { gitHosts, openExternal, type GitHost } from '../../native/links'
 import { call, errorText } from '../../native/transport'
+import { isTokenRefused } from '../../state/shares'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
@@ -37,7 +38,8 @@ export function ConnectPanel({ provider, onProvider, onConnected }: HostProps & 
       setToken('')
       await onConnected()
     } catch (error) {
-      showError(errorText(error))
+      const text = errorText(error)
+      showError(isTokenRefused(text) ? t('share.tokenRefused', { provider: label }) : text)
     }
     setBusy(false)
   }

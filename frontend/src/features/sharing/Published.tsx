@@ -5,7 +5,7 @@ import { copyText, gitHosts, openExternal } from '../../native/links'
 import type { Instance, PackShare } from '../../native/records'
 import { call, errorText } from '../../native/transport'
 import { PackSelectionEditor } from '../../parts/pack-selection/PackSelectionEditor'
-import { flushInstance, refreshInstances } from '../../state/instances'
+import { disconnectShare } from '../../state/shares'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
@@ -89,14 +89,12 @@ function Sidebar({ instance, share, sharing, inUse, onSync, offersSync }: Props)
     }, report)
   const disconnect = async () => {
     try {
-      await flushInstance(instanceId)
-      await call('disconnect_share', { instanceId })
+      await disconnectShare(instanceId)
       pushToast(t('share.disconnectedToast'), 'success')
       await sharing.reload()
     } catch (error) {
       report(error)
     }
-    await refreshInstances().catch(report)
   }
   return (
     <aside className="menu-scroll flex w-72 shrink-0 flex-col gap-4 overflow-y-auto border-r border-edge bg-ink-950/30 p-5">

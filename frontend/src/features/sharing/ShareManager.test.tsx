@@ -5,10 +5,10 @@ import { stubNative } from '../../../dev/stubNative'
 import { control, enter, press, showPage } from '../../../dev/testPage'
 import type { ExportConfig, PackShare, PublishResult } from '../../native/records'
 import { receiveInstances, useInstances } from '../../state/instances'
+import { isTokenRefused } from '../../state/shares'
 import { useToasts } from '../../state/toasts'
 import { useUi } from '../../state/ui'
 import { ShareManager } from './ShareManager'
-import { isTokenRefused } from './useSharing'
 
 const params = { author: null, description: null, min_memory_mb: null, max_memory_mb: null, jvm_args: [], news_url: null, playercount_url: null, news: null }
 const share = (fields: Partial<PackShare> = {}) =>

@@ -7,13 +7,9 @@ import { chosen, type Draft } from '../../parts/pack-selection/draft'
 import { usePackDraft } from '../../parts/pack-selection/usePackDraft'
 import { useExportConfigs } from '../../state/exports'
 import { flushInstance, refreshInstances } from '../../state/instances'
-import { usePendingChanges, useShareLink } from '../../state/shares'
+import { isTokenRefused, usePendingChanges, useShareLink } from '../../state/shares'
 import { pushToast } from '../../state/toasts'
 import { clearError, showError } from '../../state/ui'
-
-/** Whether a failure means that the host no longer takes the token. */
-export const isTokenRefused = (error: string) =>
-  /\b401\b|bad credentials|unauthorized|invalid[\s_-]*token|token[\s_-]*(is\s+)?(expired|revoked)|requires authentication/i.test(error)
 
 /** What an instance shares: the saved setup that its publishing follows, and the player's changes to it. */
 export function useSharedContent(instance: Instance) {
