@@ -4,6 +4,7 @@
 #include "base/digest.h"
 #include "base/names.h"
 #include "base/text.h"
+#include "base/trash.h"
 
 #include <algorithm>
 #include <tuple>
@@ -145,12 +146,13 @@ Instance InstanceManager::create_custom(std::string_view name, const std::string
     return add(std::move(instance));
 }
 
-void InstanceManager::remove(const std::string& id, const InUse& in_use) {
+void InstanceManager::remove(const std::string& id, const InUse& in_use, Removal how) {
     const auto take_away = [&] {
         const auto locked = lock(id);
         if (load(id).featured) throw ModpackError("Featured packs can't be deleted");
         if (in_use(id)) throw InstanceInUse(id);
-        return discard(paths_, paths_.instance_dir(id));
+        const fs::path folder = paths_.instance_dir(id);
+        return how == Removal::to_trash && base::move_to_trash(folder) ? fs::path() : discard(paths_, folder);
     };
     delete_folder(take_away());
 }
@@ -159,7 +161,8 @@ void InstanceManager::uninstall_game(const std::string& id, const InUse& in_use)
     const auto take_away = [&] {
         const auto locked = lock(id);
         if (in_use(id)) throw InstanceInUse(id);
-        fs::path discarded = discard(paths_, paths_.instance_game_dir(id));
+        const fs::path folder = paths_.instance_game_dir(id);
+        fs::path discarded = base::move_to_trash(folder) ? fs::path() : discard(paths_, folder);
         std::error_code ignored;
         fs::remove(paths_.modpack_manifest(id), ignored);
         fs::remove(paths_.user_content(id), ignored);

@@ -42,10 +42,11 @@ public:
     Instance create_custom(std::string_view name, const std::string& minecraft_version, LoaderKind,
                            const LoaderVersion&);
 
-    // Both take as long as it takes to delete gigabytes; others see at once that all is gone. What cannot be deleted is
-    // told, and tried again by finish_removals().
-    void remove(const std::string& id, const InUse&);
-    // Removes the game folder, worlds included, and what is known of the installed pack.
+    // Both may take as long as it takes to delete gigabytes; others see at once that all is gone. What cannot be
+    // deleted is told, and tried again by finish_removals().
+    enum class Removal { for_good, to_trash };  // without a trash, that is for good, too
+    void remove(const std::string& id, const InUse&, Removal = Removal::for_good);
+    // Moves the game folder, worlds included, to the trash, and forgets the installed pack.
     void uninstall_game(const std::string& id, const InUse&);
     // For the start of the launcher, which may have ended in the middle of one.
     void finish_removals() const;

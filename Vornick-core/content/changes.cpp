@@ -3,6 +3,7 @@
 #include "Vornick-core/content/records.h"
 #include "Vornick-core/packs/modpack.h"
 #include "Vornick-core/record_file.h"
+#include "base/trash.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -24,6 +25,12 @@ void forget(const Launcher& launcher, const std::string& instance_id, const std:
     change_record<UserContent>(launcher.paths.user_content(instance_id), [&](UserContent& own) {
         std::erase_if(own.items, [&](const UserItem& item) { return item.path == path; });
     });
+}
+
+// Whether the player's file can be had again from Modrinth or CurseForge.
+bool can_be_fetched(const ContentRecords& records, const std::string& path) {
+    const auto item = std::ranges::find(records.own, path, &UserItem::path);
+    return item != records.own.end() && ids_of(*item).project_id;
 }
 
 // The name of the file that is off may be taken.
@@ -80,6 +87,8 @@ void remove_content(const Launcher& launcher, const std::string& instance_id, co
     const ContentFolder content(launcher.paths.instance_game_dir(instance_id));
     const ContentRecords records = content_records(launcher, instance_id);
     if (records.pack_lists(path) && !records.is_own(path)) throw ModpackError("Modpack content can't be removed");
+    if (!records.pack_lists(path) && !can_be_fetched(records, path))
+        for (const fs::path& file : {content.plain(path), content.switched_off(path)}) base::move_to_trash(file);
     with_io_errors([&] {
         if (!remove_own(content, records, path)) throw failed_on(content.plain(path));
     });

@@ -16,7 +16,7 @@ void set_content_enabled(const Launcher&, const std::string& instance_id, const 
 // Every file that is off and has no other one in its place. What cannot be switched on stays off.
 void enable_all_content(const Launcher&, const std::string& instance_id);
 
-// Removes one of the player's own files.
+// Removes one of the player's own files. What came from no provider goes to the trash, where there is one.
 void remove_content(const Launcher&, const std::string& instance_id, const std::string& path);
 
 // Brings the pack's content back in place of the player's versions of it.

@@ -5,6 +5,8 @@
 
 #include <doctest/doctest.h>
 
+#include <cstdlib>
+
 using namespace Vornick_core;
 
 namespace {
@@ -94,6 +96,9 @@ TEST_CASE_FIXTURE(ContentFixture, "files are switched off and on, and removed") 
     for (const char* path : {"mods/mine.jar", "mods/dropped.jar", "mods/none.jar"}) remove_content(launcher, "a", path);
     CHECK(list() == Rows{"+mods/other.jar", "+mods/pack.jar pack"});
     CHECK(own() == std::vector{own_mod("other", "O")});
+    const fs::path trash = fs::path(std::getenv("HOME")) / ".local/share/Trash/files";
+    CHECK(fs::exists(trash / "dropped.jar.disabled"));  // nobody else has it
+    CHECK_FALSE(fs::exists(trash / "mine.jar.disabled"));
 }
 
 TEST_CASE_FIXTURE(ContentFixture, "a file that cannot be removed keeps its record") {

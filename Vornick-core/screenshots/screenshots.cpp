@@ -4,6 +4,7 @@
 #include "Vornick-core/worlds/stars.h"
 #include "Vornick-core/worlds/worlds.h"
 #include "base/text.h"
+#include "base/trash.h"
 
 #include <algorithm>
 #include <array>
@@ -62,6 +63,7 @@ void delete_screenshot(const Paths& paths, const std::string& instance_id, const
     if (!saves::valid_world_folder(name)) throw std::runtime_error("invalid screenshot name");
     const fs::path file = screenshots_dir(paths, instance_id) / name;
     std::error_code error;
+    if (base::move_to_trash(file)) return;
     if (!fs::remove(file, error) && !error) error = std::make_error_code(std::errc::no_such_file_or_directory);
     if (error) throw std::runtime_error(error.message());
 }

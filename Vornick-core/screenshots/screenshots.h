@@ -24,6 +24,7 @@ struct Screenshot {
 // Of all instances: starred ones first, then the newest.
 std::vector<Screenshot> list_screenshots(const Launcher&);
 
+// To the trash, where there is one.
 void delete_screenshot(const Paths&, const std::string& instance_id, const std::string& name);
 
 }  // namespace Vornick_core

@@ -5,6 +5,7 @@
 #include "Vornick-core/worlds/worlds.h"
 #include "base/new_file.h"
 #include "base/text.h"
+#include "base/trash.h"
 
 #include <algorithm>
 
@@ -152,8 +153,10 @@ void remove_datapack(const fs::path& saves, const std::string& world, const std:
                      const fs::path& index) {
     check_names(world, filename);
     const fs::path path = datapacks_dir(saves, world) / filename;
+    const std::vector<TrackedDatapack> installed = load_record<DatapackIndex>(index).worlds[world];
+    const bool from_provider = std::ranges::count(installed, base_name(filename), &TrackedDatapack::filename) > 0;
     std::error_code error;
-    fs::remove_all(path, error);
+    if (from_provider || !base::move_to_trash(path)) fs::remove_all(path, error);
     if (error) throw IoError(path, error);
     forget(index, world, filename);
 }

@@ -4,6 +4,7 @@
 #include "Vornick-core/paths.h"
 #include "Vornick-core/worlds/level.h"
 #include "base/text.h"
+#include "base/trash.h"
 
 #include <algorithm>
 
@@ -93,7 +94,7 @@ void delete_world(const fs::path& saves, const std::string& folder) {
     if (!valid_world_folder(folder)) throw ModpackError("invalid world folder");
     const fs::path world = saves / folder;
     std::error_code error;
-    if (!fs::is_directory(world, error)) return;
+    if (!fs::is_directory(world, error) || base::move_to_trash(world)) return;
     fs::remove_all(world, error);
     if (error) throw IoError(world, error);
 }

@@ -39,6 +39,6 @@ std::vector<WorldInfo> list_worlds(const fs::path& saves);  // last played first
 
 std::optional<fs::path> world_icon(const fs::path& saves, std::string_view folder);
 
-void delete_world(const fs::path& saves, const std::string& folder);  // one that is gone already is no error
+void delete_world(const fs::path& saves, const std::string& folder);  // to the trash, where there is one
 
 }  // namespace Vornick_core::saves

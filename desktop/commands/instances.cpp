@@ -45,7 +45,7 @@ void update_instance(AppState& state, const call::UpdateInstance& args) {
 }
 
 void delete_instance(AppState& state, const call::DeleteInstance& args) {
-    state.launcher.instances.remove(args.instance_id, in_use(state));
+    state.launcher.instances.remove(args.instance_id, in_use(state), Vornick_core::InstanceManager::Removal::to_trash);
 }
 
 void uninstall_game(AppState& state, const call::UninstallGame& args) {

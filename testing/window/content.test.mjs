@@ -60,7 +60,12 @@ test('a mod is found, installed with what it needs, switched off, updated and re
   await filesBecome(['common-ground-3.jar', 'evening-lamps-2.jar.disabled'])
 
   await app.waitFor('[role=row]', '2.0')
-  for (let left = 2; left > 0; left--) await app.click('[role=row] button[aria-label="Remove"]')
+  const bin = '[role=row] button[aria-label="Remove"]'
+  await app.doubleClick(bin) // the other mod's bin comes up under the pointer
+  await until('one row', () => app.inPage((selector) => document.querySelectorAll(selector).length === 1, bin))
+  await app.use('Refresh')
+  assert.equal((await app.call('list_mods', { instanceId: 'a' })).length, 1)
+  await app.click(bin)
   await filesBecome([])
   await app.waitFor('main p', 'Mods, resource packs and shaders go here')
   assert.deepEqual(await app.call('list_mods', { instanceId: 'a' }), [])

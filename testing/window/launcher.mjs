@@ -223,6 +223,12 @@ export async function startLauncher(t, { args = [], program = binary, desktop, w
     async click(selector, text) {
       await until(`a click on ${selector}`, async () => clickOnce(await waitFor(selector, text)))
     },
+    async doubleClick(selector, text) {
+      const click = [{ type: 'pointerDown', button: 0 }, { type: 'pointerUp', button: 0 }]
+      const move = { type: 'pointerMove', x: 0, y: 0, origin: await waitFor(selector, text) }
+      const actions = [move, ...click, { type: 'pause', duration: 100 }, ...click]
+      await session('POST', 'actions', { actions: [{ type: 'pointer', id: 'mouse', actions }] })
+    },
     /** Clicks the control that the user knows by this name. */
     async use(name) {
       await until(name, async () => {

@@ -58,6 +58,7 @@ test('a world is backed up, its seed is exact, and it is deleted for good', asyn
   await app.click('[role=dialog] footer button', 'Delete')
   await app.waitFor('p', 'No worlds yet')
   assert.deepEqual(entries(path.join(folder, 'saves')), [])
+  assert.deepEqual(entries(path.join(app.env.XDG_DATA_HOME, 'Trash/files')), ['Höhle'])
   await until('no world to join', async () => (await app.call('get_instance', { id: 'a' })).auto_join === null)
 })
 

@@ -1,6 +1,7 @@
 import { ChevronLeft, LoaderCircle, Star } from 'lucide-react'
 import { useState, type MouseEvent, type ReactNode } from 'react'
 import { useTranslate } from '../i18n/TranslationScope'
+import { followsClick } from './sameClick'
 
 export const Spinner = ({ className = 'size-4' }: { className?: string }) => (
   <LoaderCircle aria-hidden className={`animate-spin ${className}`} />
@@ -43,7 +44,8 @@ export function Button(props: ButtonProps) {
   const [pending, setPending] = useState(false)
   const working = busy || pending
   const click = (event: MouseEvent) => {
-    if (working) return event.preventDefault() // of a form: it is not sent twice
+    const byMistake = followsClick(event) && variant === 'danger'
+    if (working || byMistake) return event.preventDefault() // of a form: it is not sent twice
     const result = onClick?.(event)
     if (!(result instanceof Promise)) return
     setPending(true)
@@ -87,7 +89,10 @@ export function IconButton(props: IconButtonProps) {
       aria-label={title}
       aria-pressed={pressed}
       disabled={disabled}
-      onClick={onClick}
+      onClick={event => {
+        const byMistake = followsClick(event) && danger
+        if (!byMistake) onClick(event)
+      }}
       className={`pressable grid shrink-0 place-items-center rounded-control text-muted transition-colors hover:not-disabled:bg-fg/8 disabled:opacity-40 aria-pressed:text-accent ${danger ? 'hover:not-disabled:text-danger' : 'hover:not-disabled:text-fg'} ${size === 'sm' ? 'size-7 [&>svg]:size-3.5' : 'size-8 [&>svg]:size-4'} ${className}`}
     >
       {icon}

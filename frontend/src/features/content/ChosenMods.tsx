@@ -1,7 +1,9 @@
 import { Power, PowerOff, RefreshCw, Trash2 } from 'lucide-react'
+import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { InstalledMod } from '../../native/records'
 import { Button } from '../../ui/Button'
+import { ConfirmDialog } from '../../ui/Dialog'
 import type { Selection } from '../../ui/selection'
 import { SelectionBar } from '../../ui/SelectionBar'
 import { isUpdatable } from './content'
@@ -20,6 +22,7 @@ interface Props {
 /** What can be done with the chosen rows; each button takes those that it may change. */
 export function ChosenMods({ selection, chosen, packIsOpen, act, onUpdate }: Props) {
   const t = useTranslate()
+  const [removing, setRemoving] = useState<InstalledMod[]>()
   const own = chosen.filter(mod => !mod.managed)
   const switchable = packIsOpen ? chosen : own
   const updatable = chosen.filter(isUpdatable)
@@ -36,9 +39,20 @@ export function ChosenMods({ selection, chosen, packIsOpen, act, onUpdate }: Pro
       <Button size="sm" icon={<RefreshCw />} disabled={updatable.length === 0} busy={act.updating} onClick={() => onUpdate(updatable)}>
         {t('addContent.update')}
       </Button>
-      <Button size="sm" variant="danger" icon={<Trash2 />} disabled={own.length === 0} onClick={() => act.remove(own)}>
+      <Button size="sm" variant="danger" icon={<Trash2 />} disabled={own.length === 0} onClick={() => (own.length > 1 ? setRemoving(own) : act.remove(own))}>
         {t('common.remove')}
       </Button>
+      {removing && (
+        <ConfirmDialog
+          title={t('mods.removeTitle', { count: removing.length })}
+          confirm={t('common.remove')}
+          danger
+          onConfirm={() => void act.remove(removing)}
+          onClose={() => setRemoving(undefined)}
+        >
+          {t('mods.removeBody')}
+        </ConfirmDialog>
+      )}
     </SelectionBar>
   )
 }

@@ -96,6 +96,29 @@ test('what could not be removed comes back, with the reason', async () => {
   expect(onError).toHaveBeenCalledWith('i/o error')
 })
 
+test('a double click on a bin removes one mod, and removing several asks first', async () => {
+  const native = stubNative({
+    list_mods: () => ['a', 'b', 'c', 'd'].map(name => mod(name, { project_id: null })),
+    remove_content: () => null,
+  })
+  await showPage(view('bins'))
+  const click = () =>
+    act(async () => void control('Remove').dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1, clientX: 700, clientY: 90 })))
+  await click()
+  await click()
+  expect(rows()).toEqual(['b', 'c', 'd'])
+
+  await act(async () => document.querySelector<HTMLElement>('[data-box]')!.click())
+  await press('Select all')
+  const remove = document.querySelector<HTMLElement>('[role=toolbar] > button:last-of-type')!
+  await act(async () => remove.click())
+  expect(rows()).toHaveLength(3)
+  await act(async () => document.querySelector<HTMLElement>('[role=dialog] footer button:last-child')!.click())
+  await settle()
+  expect(rows()).toEqual([])
+  expect(native.calls('remove_content').map(({ path }) => path)).toEqual(['a', 'b', 'c', 'd'].map(name => `mods/${name}.jar`))
+})
+
 test("a locked pack's content offers to unlock it, and the player's own can be changed", async () => {
   stubNative({ list_mods: () => [mod('own', { project_id: null }), mod('packed', { managed: true, project_id: null })] })
   const onSetLocked = vi.fn(async () => {})

@@ -7,6 +7,7 @@ import { showError } from '../../state/ui'
 import { changeKnown, useNative } from '../../state/useNative'
 import { Button, IconButton } from '../../ui/Button'
 import { Chip } from '../../ui/Chip'
+import { ConfirmDialog } from '../../ui/Dialog'
 import { View } from '../../ui/layout'
 import { SearchField } from '../../ui/SearchField'
 import { SegmentedControl } from '../../ui/SegmentedControl'
@@ -33,6 +34,7 @@ export function ServersView({ instanceId, canPlay, onQuickPlay, onRemoved }: Ser
   const [filters, setFilters] = useState(noFilters)
   const [openKey, setOpenKey] = useState<string | null>(null)
   const [editing, setEditing] = useState<ServerEntry | 'new' | null>(null)
+  const [removing, setRemoving] = useState<ServerEntry | null>(null)
   const servers = list.value ?? []
   const shown = list.value && visible(servers, filters, server => answerOf(server).status)
   const opened = servers.find(server => serverKey(server) === openKey)
@@ -79,7 +81,7 @@ export function ServersView({ instanceId, canPlay, onQuickPlay, onRemoved }: Ser
             onJoin={() => join(server)}
             onStar={() => star(server)}
             onEdit={() => setEditing(server)}
-            onRemove={() => remove(server)}
+            onRemove={() => setRemoving(server)}
           />
         ))}
       </ul>
@@ -177,6 +179,17 @@ export function ServersView({ instanceId, canPlay, onQuickPlay, onRemoved }: Ser
           onJoin={() => join(opened)}
           onClose={() => setOpenKey(null)}
         />
+      )}
+      {removing && (
+        <ConfirmDialog
+          title={t('servers.removeTitle')}
+          confirm={t('common.remove')}
+          danger
+          onConfirm={() => remove(removing)}
+          onClose={() => setRemoving(null)}
+        >
+          {t('servers.removeBody', { name: removing.name, address: removing.ip })}
+        </ConfirmDialog>
       )}
       {editing && <ServerEditDialog server={editing === 'new' ? null : editing} onSave={put} onClose={() => setEditing(null)} />}
     </View>

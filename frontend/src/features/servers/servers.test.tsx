@@ -51,6 +51,8 @@ test('a server is added, moved and removed; the featured one stays out of the fi
   expect(saved()).toEqual(['B', 'A', 'c.example'])
   expect(native.calls('save_servers').at(-1)!.servers[1]!.icon).toBe('iVBO')
   await press('Remove')
+  expect(saved()).toEqual(['B', 'A', 'c.example'])
+  await act(async () => [...document.querySelectorAll<HTMLElement>('[role=dialog] button')].at(-1)!.click())
   expect(saved()).toEqual(['A', 'c.example'])
   expect(onRemoved).toHaveBeenCalledWith('b.example')
 })
