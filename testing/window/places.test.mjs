@@ -33,7 +33,7 @@ function level(name, seed) {
 
 const entries = (folder) => (fs.existsSync(folder) ? fs.readdirSync(folder) : [])
 
-test('a world is backed up, its seed is exact, and it is deleted for good', async (t) => {
+test('a world is backed up, its seed is exact, and it goes to the trash', async (t) => {
   const app = await startLauncher(t, {
     files: { ...files, [`${game}/saves/Höhle/level.dat`]: level('Deep cave', -4172144997902289642n), [`${game}/saves/Höhle/icon.png`]: picture },
   })
