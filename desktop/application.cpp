@@ -107,6 +107,7 @@ public:
                                      {},
                                      {"Quit", [this] { window_.quit(); }}}) {
         seed_instances(state_.launcher.instances);
+        Vornick_core::find_moved_packs(state_.launcher);
         Vornick_core::finish_installations(state_.launcher);
         gtk_window_set_icon(window_.gtk(), icon_);
         window_.on_close([this] { return tray_.visible() && settings().close_to_tray; });

@@ -110,10 +110,10 @@ TEST_CASE_FIXTURE(Exported, "a pack of any format installs as the instance that 
     CHECK(parts[0].description == "two");
     CHECK(parts[0].chosen);
     CHECK_FALSE(parts[1].chosen);
-    copy = install_packwiz(packwiz, {.optional = {parts[0].id, parts[1].id}});
+    copy = install_packwiz(packwiz, {.optional = std::vector{parts[0].id, parts[1].id}});
     CHECK(versions(copy) == "1.20.1 Fabric 0.16.9");
     CHECK(tree(copy.id) == all);
-    CHECK(tree(install_packwiz(packwiz, {.optional = {parts[0].id}}).id) == without(at_modrinth));
+    CHECK(tree(install_packwiz(packwiz, {.optional = std::vector{parts[0].id}}).id) == without(at_modrinth));
 }
 
 TEST_CASE_FIXTURE(Exported, "a pack without any file still has the game version and the loader") {

@@ -101,6 +101,7 @@ json::Fields ModpackStatus::json_fields() {
         json::required<&ModpackStatus::name>("name"),
         json::required<&ModpackStatus::update_available>("update_available"),
         json::required<&ModpackStatus::complete>("complete"),
+        json::required<&ModpackStatus::playable>("playable"),
         json::required<&ModpackStatus::failed>("failed"),
         json::required<&ModpackStatus::failures>("failures"),
         json::required<&ModpackStatus::neoforge_version>("neoforge_version"),
@@ -111,22 +112,30 @@ json::Fields ModpackStatus::json_fields() {
 
 ModpackStatus modpack_status(const Launcher& launcher, const std::string& instance_id, const std::stop_token& stop) {
     const Instance instance = launcher.instances.get(instance_id);
-    packwiz::Manifest installed = installed_pack(launcher, instance_id);
+    packwiz::Manifest installed;
+    try {
+        installed = installed_pack(launcher, instance_id);
+    } catch (const ModpackError&) {}  // a damaged record counts as none, until the pack is installed again
     ModpackStatus status;
     status.complete = installed.complete;
+    status.playable = known_state(launcher, instance).value_or(PackState::unfinished) != PackState::unfinished;
     status.failed = std::move(installed.failed);
     status.failures = std::move(installed.failures);
     if (!installed.pack_version.empty()) status.installed_version = installed.pack_version;
 
     const auto* source = std::get_if<PackwizPack>(&instance.pack);
-    if (source && !base::trim(source->url).empty()) {
-        const packwiz::model::Pack pack =
-            with_modpack_errors([&] { return launcher.pack_installer().fetch_pack(source->url, stop); });
-        status.latest_version = pack.version;
-        status.name = pack.name;
-        status.update_available = status.installed_version != pack.version || !installed.complete;
-        status.neoforge_version = pack.versions.neoforge;
-        status.minecraft_version = pack.versions.minecraft;
+    std::optional<packwiz::model::Pack> pack;
+    if (source && !base::trim(source->url).empty()) try {
+            pack = with_modpack_errors([&] { return launcher.pack_installer().fetch_pack(source->url, stop); });
+        } catch (const ModpackError&) {
+            if (!status.playable) throw;
+        }
+    if (pack) {
+        status.latest_version = pack->version;
+        status.name = pack->name;
+        status.update_available = status.installed_version != pack->version || !installed.complete;
+        status.neoforge_version = pack->versions.neoforge;
+        status.minecraft_version = pack->versions.minecraft;
     } else {
         status.latest_version = installed.pack_version;
         status.update_available = !installed.files.empty() && !installed.complete;

@@ -39,6 +39,7 @@ struct ModpackStatus {
     std::string latest_version, name;
     bool update_available = false;
     bool complete = false;
+    bool playable = false;  // though not all of it may be there
     std::vector<std::string> failed;
     std::vector<packwiz::FileFailure> failures;  // the same with their reasons
     std::optional<std::string> neoforge_version, minecraft_version;

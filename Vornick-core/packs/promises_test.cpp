@@ -1,17 +1,8 @@
 // What the player may count on whenever a pack is installed or updated, over every road that a pack can come by.
-#include "Vornick-core/import/importer.h"
-#include "Vornick-core/packs/archives/provider_pack_fixture.h"
-#include "Vornick-core/packs/modpack.h"
-#include "Vornick-core/packs/packwiz/instance.h"
-#include "Vornick-core/record_file.h"
+#include "Vornick-core/packs/promises_fixture.h"
 #include "base/cancelled.h"
 #include "base/process.h"
-#include "packwiz/sync/user_content.h"
-#include "testing/packwiz_pack.h"
 
-#include <doctest/doctest.h>
-
-#include <algorithm>
 #include <cstdlib>
 #include <random>
 #include <thread>
@@ -20,24 +11,7 @@ using namespace Vornick_core;
 
 namespace {
 
-const std::string roads[] = {"packwiz", "branch", "modrinth", "curseforge", "import"};
-
-struct Version {
-    std::string name, minecraft;
-    std::vector<PublishedFile> mods;
-    std::vector<std::pair<std::string, std::string>> files;
-};
-
-void update_on(Launcher& launcher, const std::string& road, const std::string& id, const std::string& next,
-               const std::stop_token& stop = {}) {
-    if (road == "branch") switch_packwiz_pack(launcher, id, next, stop);
-    if (road == "packwiz" || road == "branch")
-        sync_modpack(
-            launcher, id, SyncMode::update, [](const LaunchProgress&) {}, stop);
-    else
-        update_modpack(
-            launcher, id, next, {}, [](const packwiz::SyncProgress&) {}, stop);
-}
+const auto no_progress = [](const LaunchProgress&) {};
 
 TEST_CASE("updates for another test, which kills it" * doctest::skip()) {
     base::use_services(base::read_file(std::getenv("PACK_SERVICES")));
@@ -45,175 +19,49 @@ TEST_CASE("updates for another test, which kills it" * doctest::skip()) {
     update_on(launcher, std::getenv("PACK_ROAD"), std::getenv("PACK_INSTANCE"), std::getenv("PACK_NEXT"));
 }
 
-struct Promises : Packs {
-    Promises() {
-        content.set_limits(false);
-        base::replace_file(folder.path() / "services.json", server.services());
-    }
-
-    std::string provider() const { return road == "curseforge" ? "curseforge" : "modrinth"; }
-
-    // One project with these files, each holding its own name.
-    std::vector<PublishedFile> project(const std::string& title, const std::vector<std::string>& names) {
-        testing::ContentProject project{.title = title};
-        for (const std::string& name : names) project.files.push_back({.name = name, .bytes = name});
-        return content.publish(provider(), project).files;
-    }
-
-    void publish_packwiz(const Version& version, const std::string& place) {
-        testing::PackwizPack pack(server, place);
-        pack.minecraft = version.minecraft;
-        pack.files = {version.files.begin(), version.files.end()};
-        for (const PublishedFile& mod : version.mods) {
-            const std::string name = mod.path.substr(5), metafile = name.substr(0, name.rfind('-'));
-            pack.metafiles["mods/" + metafile + ".pw.toml"] =
-                "name = '" + metafile + "'\nfilename = '" + name + "'\n[download]\nurl = '" + mod.url +
-                "'\nhash-format = 'sha512'\nhash = '" + mod.sha512 + "'\n[update.modrinth]\nmod-id = '" +
-                mod.project_id + "'\nversion = '" + mod.version_id + "'\n";
-        }
-        pack.publish(version.name);
-    }
-    PackVersion publish_archive(const Version& version) {
-        return publish_pack({.provider = provider(),
-                             .name = "Valley",
-                             .version = version.name,
-                             .game_version = version.minecraft,
-                             .files = version.mods,
-                             .overrides = version.files},
-                            pack_id);
-    }
-
-    // Makes an instance of the first version, and sets what the second is called on this road.
-    void install_first(const Version& first, const Version& second) {
-        if (road == "packwiz" || road == "branch") {
-            publish_packwiz(first, "/main");
-            id = create_packwiz_instance(launcher, {.url = server.url("/main/pack.toml")}).id;
-            next = server.url(road == "branch" ? "/next/pack.toml" : "/main/pack.toml");
-            sync_modpack(launcher, id, SyncMode::update, [](const LaunchProgress&) {}, {});
-            publish_packwiz(second, road == "branch" ? "/next" : "/main");
+struct Disturbed : Promises {
+    // With all files to be had.
+    void begin_again() {
+        if (!id.empty()) {
+            fs::remove_all(launcher.paths.instance_dir(id));
+            fs::copy(folder.path() / "played", launcher.paths.instance_dir(id), fs::copy_options::recursive);
             return;
         }
-        pack_id.clear();
-        const PackVersion pack = publish_archive(first);
-        pack_id = pack.project_id;
-        id = install(pack).id;
-        next = publish_archive(second).version_id;
-        if (road == "import") import_again(pack, first);
+        begin();
+        server.serve(missing, {.body = "wind-2.jar"});
+        fs::remove_all(folder.path() / "played");
+        fs::copy(launcher.paths.instance_dir(id), folder.path() / "played", fs::copy_options::recursive);
     }
 
-    // As if another launcher had installed the same.
-    void import_again(const PackVersion& pack, const Version& version) {
-        const fs::path other = folder.path() / "prism", there = other / "instances/valley";
-        fs::remove_all(other);
-        base::create_folders(there);
-        base::replace_file(there / "instance.cfg",
-                           "[General]\nname=Valley\nManagedPack=true\nManagedPackType=modrinth\n"
-                           "ManagedPackID=" +
-                               pack.project_id + "\nManagedPackVersionID=" + pack.version_id + "\n");
-        base::replace_file(there / "mmc-pack.json",
-                           R"({"components":[{"uid":"net.minecraft","version":")" + version.minecraft + "\"}]}");
-        fs::copy(game(id), there / ".minecraft", fs::copy_options::recursive);
-        base::create_folders(there / ".minecraft/mods/.index");
-        for (const PublishedFile& mod : version.mods) {
-            const std::string name = mod.path.substr(5);
-            base::replace_file(there / ".minecraft/mods/.index" / (name + ".pw.toml"),
-                               "name = 'x'\nfilename = '" + name + "'\n[update.modrinth]\nmod-id = '" + mod.project_id +
-                                   "'\nversion = '" + mod.version_id + "'\n");
-        }
-        id = import::import_external(launcher, {{other}, {}}, {"prism:valley"}, {}).at(0).id;
-        update(id);
-        fs::remove_all(game(id) / "mods/.index");
-    }
-
-    void go_on() { update_on(launcher, road, id, next); }
-
-    std::string minecraft() { return launcher.instances.get(id).minecraft_version; }
-    std::vector<std::string> own_paths() {
-        std::vector<std::string> paths;
-        for (const UserItem& item : load_record<UserContent>(launcher.paths.user_content(id)).items)
-            paths.push_back(item.path);
-        return paths;
-    }
-
-    // The pack, and what the player made of its first version.
-    void begin() {
-        const auto lamps = project("Lamps", {"lamps-1.jar", "lamps-2.jar"}),
-                   wind = project("Wind", {"wind-1.jar", "wind-2.jar"}), old = project("Old", {"old-1.jar"}),
-                   parts = project("Parts", {"core-1.jar", "extra-1.jar", "core-2.jar", "extra-2.jar"}),
-                   doors = project("Doors", {"doors-1.jar", "doors-2.jar"}), gate = project("Gate", {"gate-1.jar"}),
-                   roof = project("Roof", {"roof-1.jar"});
-        server.serve(wind[1].url.substr(server.url().size()), {.status = 404});
-        const Version first{"1",
-                            "1.20.1",
-                            {lamps[0], wind[0], old[0], parts[0], parts[1]},
-                            {{"options.txt", "jump: space"},
-                             {"config/a", "1"},
-                             {"config/same", "same"},
-                             {"config/left", "left"},
-                             {"config/mine", "left"},
-                             {"config/shape", "file"},
-                             {"config/deep/inner", "file"},
-                             {"mods/x.jar.disabled", "x"},
-                             {"saves/Hut/level.dat", "hut"},
-                             {"saves/Hut/region/r", "hut"}}};
-        const Version second{"2",
-                             "1.21.1",
-                             {lamps[1], wind[1], parts[2], parts[3], doors[1], gate[0], roof[0]},
-                             {{"config/a", "2"},
-                              {"config/same", "same"},
-                              {"config/shape/inner", "folder"},
-                              {"config/deep", "folder"},
-                              {"mods/x.jar", "x"},
-                              {"saves/Hut/level.dat", "other"},
-                              {"saves/New/level.dat", "new"}}};
-        install_first(first, second);
-        CHECK(minecraft() == "1.20.1");
-        const auto switch_off = [&](const std::string& path) {
-            fs::rename(game(id) / path, game(id) / (path + ".disabled"));
+    // Kills it while the files move into place, or with a moment given, then.
+    void run_and_kill(const std::optional<std::chrono::microseconds>& moment, std::chrono::microseconds later) {
+        base::Command command{{"/proc/self/exe", "-ns", "-tc=updates for another test*"}};
+        command.environment = {{"PACK_SERVICES", folder.path() / "services.json"},
+                               {"PACK_DATA", folder.path() / "data"},
+                               {"PACK_ROAD", road},
+                               {"PACK_INSTANCE", id},
+                               {"PACK_NEXT", next}};
+        server.forget_requests();
+        base::Process child(command, base::Process::Output::drop);
+        const auto has_begun = [&] {
+            return moment ? !server.requests().empty() : is_interrupted(install_place(launcher.paths, id));
         };
-        switch_off("mods/lamps-1.jar");
-        switch_off("mods/core-1.jar");
-        write(id, "options.txt", "jump: enter");
-        write(id, "config/same", "mine");
-        write(id, "config/mine", "mine");
-        write(id, "saves/Hut/level.dat", "played");
-        fs::remove(game(id) / "saves/Hut/region/r");
-        write(id, "mods/own.jar", "own");
-        write(id, "mods/gate-1.jar.disabled", "own");
-        write(id, "mods/roof-1.jar", "own");
-        write(id, "mods/doors-1.jar", "doors-1.jar");
-        change_record<UserContent>(launcher.paths.user_content(id), [&](UserContent& own) {
-            UserItem item{.name = "Doors", .filename = "doors-1.jar", .path = "mods/doors-1.jar", .category = "mods"};
-            item.source = provider();
-            if (item.source == "modrinth") item.modrinth_id = doors[0].project_id;
-            else item.curseforge_id = std::stoll(doors[0].project_id);
-            own.items.push_back(item);
-        });
+        while (!has_begun() && !child.wait_for(std::chrono::milliseconds(0))) {}
+        std::this_thread::sleep_for(moment.value_or(later));
+        child.kill();
+        child.wait();
     }
 
-    const Tree after = {
-        {"options.txt", "jump: enter"},
-        {"config/a", "2"},
-        {"config/same", "mine"},
-        {"config/mine", "mine"},
-        {"config/shape/inner", "folder"},
-        {"config/deep", "folder"},
-        {"saves/Hut/level.dat", "played"},
-        {"saves/New/level.dat", "new"},
-        {"mods/x.jar", "x"},
-        {"mods/own.jar", "own"},
-        {"mods/lamps-2.jar.disabled", "lamps-2.jar"},
-        {"mods/core-2.jar.disabled", "core-2.jar"},
-        {"mods/extra-2.jar", "extra-2.jar"},
-        {"mods/wind-1.jar", "wind-1.jar"},  // its successor cannot be had
-        {"mods/doors-2.jar", "doors-2.jar"},
-        {"mods/gate-1.jar", "gate-1.jar"},
-        {"mods/gate-1.jar.disabled", "own"},
-        {"mods/roof-1.jar", "roof-1.jar"},
-        {"mods/roof-1.jar.disabled", "own"},
-    };
-
-    std::string road, id, next, pack_id;
+    void run_and_cancel(std::chrono::microseconds after) {
+        std::stop_source stop;
+        const std::jthread canceller([&] {
+            std::this_thread::sleep_for(after);
+            stop.request_stop();
+        });
+        try {
+            update_on(launcher, road, id, next, stop.get_token());
+        } catch (const base::Cancelled&) {}  // else it was quicker
+    }
 };
 
 }  // namespace
@@ -240,4 +88,116 @@ TEST_CASE_FIXTURE(Promises, "an update takes nothing from the player, whichever 
         go_on();
         CHECK(tree(id) == without);
     }
+}
+
+TEST_CASE_FIXTURE(Disturbed, "an update that is killed or cancelled is there as a whole or not at all") {
+    std::mt19937 random(1);
+    for (const std::string& each : roads) {
+        CAPTURE(each);
+        road = each;
+        id.clear();
+        begin_again();
+        const Tree before = tree(id);
+        Tree whole = after;
+        whole.erase("mods/wind-1.jar");
+        whole["mods/wind-2.jar"] = "wind-2.jar";
+        const auto start = std::chrono::steady_clock::now();
+        go_on();
+        const std::chrono::duration<double, std::micro> duration = std::chrono::steady_clock::now() - start;
+        REQUIRE(tree(id) == whole);
+
+        for (int round = 0; round < 9; ++round) {
+            CAPTURE(round);
+            begin_again();
+            const std::chrono::microseconds moment(random() % static_cast<int>(duration.count() + 1));
+            if (round % 3 == 0) run_and_cancel(moment);
+            else if (round % 3 == 1) run_and_kill(moment, {});
+            else run_and_kill({}, std::chrono::microseconds(random() % 2000));
+            finish_installations(launcher);
+            const bool is_there = tree(id) == whole;
+            CHECK((is_there || tree(id) == before));
+            CHECK(minecraft() == (is_there ? "1.21.1" : "1.20.1"));
+            go_on();
+            CHECK(tree(id) == whole);
+            CHECK(record(id).complete);
+        }
+    }
+}
+
+TEST_CASE("what is playable is played without a connection, and behind a sign-in page") {
+    const testing::Reply dead{.status = 0}, page{.body = "<html>Welcome!</html>", .type = "text/html"};
+    for (const std::string& road : roads) {
+        CAPTURE(road);
+        Promises all;
+        all.road = road;
+        all.begin();
+        all.go_on();  // but for one file
+        for (const testing::Request& request : all.server.requests())
+            all.server.serve(request.path(), road == "branch" || road == "curseforge" ? page : dead);
+        fs::remove_all(all.launcher.paths.modpack_cache_dir());
+        update_before_launch(all.launcher, all.id, no_progress, {});
+        CHECK(all.tree(all.id) == all.after);
+        CHECK(modpack_status(all.launcher, all.id, {}).playable);
+        if (road != "packwiz" && road != "curseforge") continue;  // each attempt takes seconds
+        fs::remove(all.game(all.id) / "mods/extra-2.jar");
+        CHECK_THROWS_AS(update_before_launch(all.launcher, all.id, no_progress, {}), ModpackError);
+    }
+}
+
+TEST_CASE("an update whose connection is lost on the way changes nothing") {
+    for (const std::string& road : roads) {
+        CAPTURE(road);
+        Promises all;
+        all.road = road;
+        all.begin();
+        const Tree before = all.tree(all.id);
+        const auto cut = [&](const testing::Request&) -> testing::Reply {
+            for (const char* path : {"/main/pack.toml", "/next/pack.toml", "/modrinth", "/curseforge"})
+                all.server.serve(path, {.status = 0});
+            return {.status = 0};
+        };
+        all.server.answer(all.missing, cut);
+        CHECK_THROWS_AS(all.go_on(), PackUnreachable);
+        CHECK(all.tree(all.id) == before);
+        CHECK(all.minecraft() == "1.20.1");
+        update_before_launch(all.launcher, all.id, no_progress, {});
+        CHECK(all.tree(all.id) == before);
+    }
+}
+
+TEST_CASE_FIXTURE(Promises, "a damaged record is set aside, and the pack installed over what is there") {
+    for (const std::string& each : roads) {
+        CAPTURE(each);
+        road = each;
+        begin();
+        go_on();
+        base::replace_file(launcher.paths.modpack_manifest(id), "{\"files\":");
+        update_before_launch(launcher, id, no_progress, {});
+        CHECK(tree(id) == after);
+        CHECK(pack_state(launcher, launcher.instances.get(id)) == PackState::playable);
+        CHECK(fs::exists(launcher.paths.modpack_manifest(id).string() + ".damaged"));
+    }
+}
+
+TEST_CASE_FIXTURE(Promises, "a pack from a file can be finished later, when the file is gone") {
+    const auto lamps = project("Lamps", {"lamps-1.jar"});
+    const std::string address = lamps[0].url.substr(server.url().size());
+    const fs::path file = folder.path() / "Valley.mrpack";
+    const testing::PackArchive pack{
+        .provider = "modrinth", .name = "Valley", .files = lamps, .overrides = {{"config/a", "1"}}};
+    base::replace_file(file, pack.bytes());
+    server.serve(address, {.status = 404});
+    id = install_modpack_file(launcher, file, "modrinth", {}, [](const Instance&) {}, progress(), {}).id;
+    CHECK(tree(id) == Tree{{"config/a", "1"}});
+    CHECK(modpack_status(launcher, id, {}).failed.size() == 1);
+    fs::remove(file);
+    server.serve(address, {.body = "lamps-1.jar"});
+    update_before_launch(launcher, id, no_progress, {});
+    CHECK(tree(id) == Tree{{"config/a", "1"}, {"mods/lamps-1.jar", "lamps-1.jar"}});
+    CHECK(!kept_archive_provider(launcher.paths, launcher.instances.get(id)));
+
+    // As a kill leaves it before its first content.
+    launcher.instances.create({.id = "killed", .name = "Killed", .installing = true});
+    finish_installations(launcher);
+    CHECK(launcher.instances.list().instances.size() == 1);
 }

@@ -38,12 +38,13 @@ std::vector<packwiz::unsup::FlavorGroup> inspect_packwiz_flavors(AppState& state
 
 Instance create_packwiz_instance(AppState& state, const call::CreatePackwizInstance& args) {
     return Vornick_core::create_packwiz_instance(
-        state.launcher, {args.name, args.url, args.optional.value_or(std::vector<std::string>()),
+        state.launcher, {args.name, args.url, args.optional,
                          args.unsup.value_or(false), args.flavors.value_or(std::vector<std::string>()), args.public_key,
                          args.meta.value_or(Vornick_core::PackInstallMeta())});
 }
 
 Instance switch_packwiz_branch(AppState& state, const call::SwitchPackwizBranch& args) {
+    const Operation operation = state.operations.begin(args.id);  // not while its game runs
     return Vornick_core::switch_packwiz_pack(state.launcher, args.id, args.url);
 }
 

@@ -101,10 +101,10 @@ private:
             return false;
         }
         file.location = past_.location(planned, i);
-        // A file that the player added and switched off may be the very one that the pack brings.
-        const bool own_is_off = past_.files.is_own(planned.path) && !past_.files.lists(planned.path) &&
-                                !past_.content.has_file(planned.path);
-        if (own_is_off) file.location = off(planned.path);
+        // What was switched off before the record began may be the very file that the pack brings.
+        const bool is_unknown = !past_.record.was_installed() || past_.files.is_own(planned.path);
+        if (planned.content && is_unknown && !past_.files.lists(planned.path) && !past_.content.has_file(planned.path))
+            file.location = off(planned.path);
         if (!past_.content.has_file(file.location)) return false;
         if (is_players(planned, file.location)) {
             file.state = State::current;

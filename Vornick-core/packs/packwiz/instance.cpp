@@ -104,7 +104,11 @@ Instance create_packwiz_instance(Launcher& launcher, const NewPackwizInstance& w
     instance.created_at = base::now();
     apply(wanted.meta, instance);
     const std::optional<SharedConfigFile> shared = shared_config(installer, wanted.url, stop);
-    if (shared) fill_from_share(instance, shared->params);
+    if (shared) {
+        SharePackParams params = shared->params;
+        if (public_key) params.jvm_args.clear();  // no signature covers them; the link's are shown before
+        fill_from_share(instance, params);
+    }
     instance.show_news = instance.news_url.has_value();
     instance.show_playercount = instance.playercount_url.has_value();
     if (!instance.icon) instance.icon = installer.find_pack_icon(wanted.url, stop);
@@ -133,10 +137,13 @@ Instance switch_packwiz_pack(Launcher& launcher, const std::string& id, const st
     const packwiz::Installer installer = launcher.pack_installer();
     const packwiz::model::Pack pack = with_modpack_errors([&] { return installer.fetch_pack(url, stop); });
     const Text icon = installer.find_pack_icon(url, stop);
+    const bool has_content = fs::exists(launcher.paths.modpack_manifest(id));
     return launcher.instances.change(id, [&](Instance& instance) {
         packwiz_of(instance).url = url;
-        instance.minecraft_version = minecraft_of(pack.versions);
-        std::tie(instance.loader, instance.loader_version) = loader_from_pack(pack.versions);
+        if (!has_content) {
+            instance.minecraft_version = minecraft_of(pack.versions);
+            std::tie(instance.loader, instance.loader_version) = loader_from_pack(pack.versions);
+        }
         if (icon) instance.icon = icon;
     });
 }

@@ -69,7 +69,10 @@ TEST_CASE("an instance of a packwiz pack takes what the pack, the link and the s
         {.body =
              R"({"id":"x","name":"Export","format":"packwiz","pack_name":"","version":"","selection":{},"params":{"description":"shared","max_memory_mb":4096,
         "min_memory_mb":1,"jvm_args":["-Da"],"news_url":"https://news"}})"});
-    NewPackwizInstance wanted{.name = "  ", .url = core.pack.url(), .optional = {"mods/a.pw.toml"}, .public_key = " "};
+    NewPackwizInstance wanted{.name = "  ",
+                              .url = core.pack.url(),
+                              .optional = std::vector<std::string>{"mods/a.pw.toml"},
+                              .public_key = " "};
     wanted.meta.min_memory_mb = 512;
     wanted.meta.icon = "/home/me/private.png";  // the link's writer may not know what lies there
     wanted.meta.banner = "HTTPS://example.org/banner.png";

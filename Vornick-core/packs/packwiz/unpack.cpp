@@ -59,13 +59,34 @@ std::string extract_packwiz_pack(const Paths& paths, const std::string& archive,
     }
 }
 
+void find_moved_packs(Launcher& launcher) {
+    const fs::path here = launcher.paths.imported_dir();
+    const auto address_here = [&](const Instance& instance) -> std::optional<std::string> {
+        const auto* pack = std::get_if<PackwizPack>(&instance.pack);
+        const auto file = pack ? packwiz::local_path(pack->url) : std::nullopt;
+        if (!file || file->string().starts_with(here.string() + '/')) return std::nullopt;
+        const std::string beginning = '/' + here.filename().string() + '/' + std::string(folder_prefix);
+        const std::size_t found = file->string().rfind(beginning);
+        if (found == std::string::npos) return std::nullopt;
+        const fs::path moved = here.parent_path() / file->string().substr(found + 1);
+        std::error_code missing;
+        return fs::exists(moved, missing) ? std::optional(packwiz::local_url(moved)) : std::nullopt;
+    };
+    for (const Instance& instance : launcher.instances.list().instances)
+        if (const auto url = address_here(instance)) try {
+                launcher.instances.change(instance.id,
+                                          [&](Instance& now) { std::get<PackwizPack>(now.pack).url = *url; });
+            } catch (const CoreError&) {}  // its pack is missed at the next synchronisation
+}
+
 void remove_unused_packs(const Launcher& launcher) {
     const InstanceManager::Listing listing = launcher.instances.list();
     if (!listing.unreadable.empty()) return;  // one of them may use any pack
     const auto is_used = [&](const fs::path& folder) {
         return std::ranges::any_of(listing.instances, [&](const Instance& instance) {
             const auto* pack = std::get_if<PackwizPack>(&instance.pack);
-            return pack && pack->url.starts_with(packwiz::local_url(folder) + '/');
+            // By its name, since the data folder may have moved.
+            return pack && pack->url.find('/' + folder.filename().string() + '/') != std::string::npos;
         });
     };
     const auto yesterday =

@@ -62,6 +62,8 @@ export interface ModpackStatus {
   latest_version: string
   update_available: boolean
   complete: boolean
+  /** Can be played as it is, though files may be missing. */
+  playable: boolean
   failed: string[]
   failures: { path: string; reason: string }[]
   minecraft_version: string | null

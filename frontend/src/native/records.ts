@@ -50,7 +50,8 @@ export interface Instance {
   notes: string | null
   tags: string[]
   folder_id: string | null
-  optional_mods: string[]
+  /** null: never chosen, so the pack decides. */
+  optional_mods: string[] | null
   /** null: never chosen, so the page asks before a launch. */
   unsup_flavors: string[] | null
   unsup_public_key: string | null

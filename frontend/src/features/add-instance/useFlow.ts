@@ -89,7 +89,7 @@ const create = ({ name, url, unsup, publicKey, meta }: Extract<PackRequest, { ki
 /** The files that an update has to ask for: of parts that the player has, and not there already. */
 async function missingOf({ id, optional_mods }: Instance, blocked: BlockedFile[]) {
   const present = await call('list_mods', { instanceId: id }).catch(() => [])
-  const chosen = new Set(optional_mods.map(part => part.split(':')[0])) // the rest names a file of the old version
+  const chosen = new Set((optional_mods ?? []).map(part => part.split(':')[0])) // the rest names a file of the old version
   return blocked
     .filter(file => file.required || chosen.has(file.project_id))
     .filter(file => !present.some(mod => mod.project_id === file.project_id && mod.version_id === file.file_id))

@@ -10,7 +10,7 @@ import { failureSummary, hasUpdate } from './packState'
 export function PackNotice({ instance, packStatus: status, busy, running, onUpdatePack }: PlayViewProps) {
   const t = useTranslate()
   const newer = useNewerVersion(instance, status)
-  if (!status || busy || running || instance.pack.kind === 'none') return null
+  if (!status || busy || running) return null
   const { installed_version, latest_version, complete, failed } = status
   const locked = instance.modpack_locked
   const update =
