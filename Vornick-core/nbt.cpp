@@ -5,8 +5,8 @@
 namespace Vornick_core::nbt {
 namespace {
 
-constexpr int deepest = 512;                         // as the game itself allows
-constexpr std::size_t longest_document = 256 << 20;  // unpacked
+constexpr int deepest = 512;                        // as the game itself allows
+constexpr std::size_t longest_document = 64 << 20;  // unpacked
 constexpr std::size_t longest_list = 10'000'000;
 
 std::string_view take(std::string_view& from, std::size_t count) {

@@ -81,6 +81,9 @@ std::string percent_encode(std::string_view);  // one path segment or query valu
 std::string percent_decode(std::string_view);  // a "%" without two digits stays
 std::string reason(int status);                // "404 Not Found"
 
+// Whether an address begins with http:// or https://: what comes from others may not name anything else.
+bool is_web_address(std::string_view);
+
 // Whether two addresses have the same scheme, host and port: what is entrusted to one may go to the other.
 bool same_origin(const std::string& url, const std::string& other);
 

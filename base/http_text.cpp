@@ -1,6 +1,7 @@
 #include "base/http.h"
 
 #include "base/number.h"
+#include "base/text.h"
 
 #include <algorithm>
 #include <ctime>
@@ -109,6 +110,11 @@ std::optional<std::chrono::seconds> retry_after(const Response& response) {
     const std::time_t date = curl_getdate(text->c_str(), nullptr);
     if (date == -1) return std::nullopt;
     return std::chrono::seconds(std::max<std::time_t>(date - std::time(nullptr), 0));
+}
+
+bool is_web_address(std::string_view address) {
+    const std::string start = base::ascii_lower(address.substr(0, 8));
+    return start.starts_with("http://") || start == "https://";
 }
 
 std::string percent_encode(std::string_view text) {

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <vector>
 
 namespace base {
 
@@ -36,6 +37,50 @@ void convert(const toml::node& node, Value& out) {
     }
 }
 
+// Where a string ends that begins here.
+std::size_t string_size(std::string_view text) {
+    const char quote = text.front();
+    const std::string three(3, quote);
+    const bool long_one = text.starts_with(three);
+    const auto ends = [&](std::size_t at) {
+        return long_one ? text.compare(at, 3, three) == 0 : text[at] == quote || text[at] == '\n';
+    };
+    std::size_t end = long_one ? 3 : 1;
+    while (end < text.size() && !ends(end)) end += quote == '"' && text[end] == '\\' ? 2 : 1;
+    // Two more quotes may stand before the three that end a long one.
+    if (long_one) end = text.find_first_not_of(quote, end);
+    else if (end < text.size() && text[end] == quote) ++end;
+    return std::min(end, text.size());
+}
+
+// The library, and everything after it, goes down the stack once for each level, of which a short text can name
+// thousands: "a.a.a.a = 1". Each part of a key and each open bracket is one.
+void check_depth(std::string_view text) {
+    constexpr std::size_t deepest = 128;  // as in JSON
+    std::vector<std::size_t> outer;       // the levels at which the open brackets stand
+    std::size_t level = 0;
+    while (!text.empty()) {
+        std::size_t size = 1;
+        switch (text.front()) {
+            case '"':
+            case '\'': size = string_size(text); break;
+            case '#': size = std::min(text.find('\n'), text.size()); break;
+            case '.': ++level; break;
+            case '[':
+            case '{': outer.push_back(level++); break;
+            case ']':
+            case '}':
+                if (!outer.empty()) level = outer.back(), outer.pop_back();
+                break;
+            case ',':
+            case '\n': level = outer.empty() ? 0 : outer.back() + 1; break;
+            default: break;
+        }
+        if (level > deepest) throw json::Error("nested too deeply");
+        text.remove_prefix(size);
+    }
+}
+
 const toml::node& child(const toml::node& parent, std::size_t index) {
     if (const toml::array* list = parent.as_array()) return (*list)[index];
     return std::next(parent.as_table()->begin(), static_cast<std::ptrdiff_t>(index))->second;
@@ -44,6 +89,7 @@ const toml::node& child(const toml::node& parent, std::size_t index) {
 }  // namespace
 
 TomlDocument::TomlDocument(std::string_view text) : root_(json::empty()) {
+    check_depth(text);
     try {
         source_ = std::make_unique<Source>(Source{toml::parse(text)});
     } catch (const toml::parse_error& error) {

@@ -99,3 +99,25 @@ TEST_CASE("bad TOML is refused with its place") {
     for (const char* text : {"name = \"a\"\nname = \"b\"", "name =", "name = \"\xff\""})
         CHECK_THROWS_AS(base::from_toml<Pack>(text), json::Error);
 }
+
+TEST_CASE("TOML that goes down thousands of levels is refused before it can exhaust the stack") {
+    const auto repeat = [](const std::string& text, int count) {
+        std::string out;
+        for (int i = 0; i < count; ++i) out += text;
+        return out;
+    };
+    const std::string deep = repeat("a.", 100'000) + "a";
+    const std::string hostile[] = {
+        deep + " = 1",
+        "[" + deep + "]",
+        "a = \"\"\"\"x\"\"\"\"\"\n" + deep + " = 1",                              // after quotes within quotes
+        "a = '#' # it's\nb = \"\\\"\"\n" + deep + " = 1",                         // after quotes that are none
+        repeat("{" + repeat("a . ", 60) + "a = ", 200) + "1" + repeat("}", 200),  // each key alone is short
+        "a = " + repeat("[", 100'000),
+    };
+    for (const std::string& text : hostile) CHECK_THROWS_AS(base::TomlDocument{text}, json::Error);
+
+    const std::string dots = repeat(".", 1000);
+    CHECK_NOTHROW(base::TomlDocument{"a = \"" + dots + "\" # " + dots + "\nb = '''\n" + dots + "'''\nc = [" +
+                                     repeat("1.5, {a.b = 2},\n", 1000) + "]\n"});
+}

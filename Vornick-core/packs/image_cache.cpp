@@ -65,7 +65,7 @@ std::optional<fs::path> cache_image(const fs::path& folder, const std::string& a
 
 std::optional<std::string> fetch(const std::string& address, std::stop_token stop) {
     try {
-        if (address.starts_with("http://") || address.starts_with("https://")) {
+        if (http::is_web_address(address)) {
             http::Response reply = http::send({.url = address,
                                                .user_agent = "VornickLauncher/" VORNICK_VERSION,
                                                .connect_limit = 10s,

@@ -44,9 +44,7 @@ json::Fields PlayerCount::json_fields() {
 PlayerCount get_playercount(const InstanceManager& instances, const std::string& instance_id, std::stop_token stop) {
     const std::string source(base::trim(instances.get(instance_id).playercount_url.value_or("")));
     if (source.empty()) throw CoreError("This instance has no player count");
-    const std::string lower = base::ascii_lower(source);
-    const bool is_web = lower.starts_with("http://") || lower.starts_with("https://");
-    return is_web ? fetch_record<PlayerCount>(source, stop) : ask_server(source, stop);
+    return http::is_web_address(source) ? fetch_record<PlayerCount>(source, stop) : ask_server(source, stop);
 }
 
 }  // namespace Vornick_core::remote

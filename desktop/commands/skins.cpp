@@ -56,8 +56,8 @@ void apply_saved_skin(AppState& state, const call::ApplySavedSkin& args) {
 }
 
 std::string export_skin(AppState&, const call::ExportSkin& args) {
-    const bool remote = args.source.starts_with("http://") || args.source.starts_with("https://");
-    const std::string png = remote ? skins::download_texture(args.source) : base::read_file(args.source);
+    const std::string png =
+        http::is_web_address(args.source) ? skins::download_texture(args.source) : base::read_file(args.source);
     const auto folder = base::downloads();
     if (!folder) throw std::runtime_error("unknown path");
     base::create_folders(*folder);

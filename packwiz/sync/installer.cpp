@@ -1,6 +1,7 @@
 #include "packwiz/sync/installer.h"
 
 #include "packwiz/error.h"
+#include "packwiz/format/read.h"
 #include "packwiz/parallel.h"
 #include "packwiz/request.h"
 #include "packwiz/sync/address.h"
@@ -28,6 +29,7 @@ std::optional<std::string> fetch(const std::string& url, const http::Retries& re
     if (const auto file = local_path(url)) return read_local(*file);
     http::Request request = packwiz::request(url);
     request.total_limit = std::chrono::seconds(120);
+    request.max_body = longest_document;
     http::Response reply;
     http::retry(retries, stop, [&] {
         reply = http::send(request, stop);

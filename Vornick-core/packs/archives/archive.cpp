@@ -9,7 +9,7 @@
 namespace Vornick_core {
 namespace {
 
-constexpr std::uint64_t most_text = 64 << 20, most_icon = 10 << 20;
+constexpr std::uint64_t most_text = 8 << 20, most_icon = 10 << 20;
 
 }  // namespace
 

@@ -3,6 +3,7 @@
 #include "Vornick-core/error.h"
 #include "Vornick-core/export/export_config.h"
 #include "Vornick-core/packs/packwiz/pack.h"
+#include "base/http.h"
 #include "base/text.h"
 #include "packwiz/sync/address.h"
 #include "packwiz/unsup/signing.h"
@@ -16,8 +17,8 @@ Text unless_blank(const Text& text) { return is_set(text) ? text : std::nullopt;
 
 // Anybody can write a link, and an exported pack carries its icon along: no link may name a file of this machine.
 Text unless_local(const Text& image) {
-    const std::string start = base::ascii_lower(image.value_or("").substr(0, 8));
-    const bool is_public = start.starts_with("http://") || start == "https://" || start == "builtin:";
+    const std::string address = image.value_or("");
+    const bool is_public = http::is_web_address(address) || base::ascii_lower(address).starts_with("builtin:");
     return is_public ? image : std::nullopt;
 }
 

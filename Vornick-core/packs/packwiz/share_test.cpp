@@ -24,13 +24,19 @@ TEST_CASE("an install link carries a shared pack in its query") {
           R"({"pack_url":"https://a.b/pack.toml","name":"My Päck","description":null,"unsup":true,"shared_by":"Ann",)"
           R"("icon":"","banner":null,"signing_key":null,"news_url":null,"playercount_url":null,"min_memory_mb":null,)"
           R"("max_memory_mb":4096,"jvm_args":["-Xmx2G","-XX:+UseG1GC"]})");
-    const PackwizShare share =
-        resolve_share("vornick://install?pack_url=a&unsup=TRUE&max_memory_mb=1&max_memory_mb=4294967296&jvm_args=%20");
+    const PackwizShare share = resolve_share(
+        "vornick://install?pack_url=http://a&unsup=TRUE&max_memory_mb=1&max_memory_mb=4294967296&jvm_args=%20");
     CHECK(!share.unsup);
     CHECK(!share.max_memory_mb);
     CHECK(!share.jvm_args);
     for (const char* link : {"vornick://", "vornick://install", "vornick://install?", "vornick://install?pack_url=+"})
         CHECK(resolved(link) == missing);
+}
+
+TEST_CASE("a shared pack comes from the web") {
+    for (const char* address : {"file:///dev/zero", "/dev/zero", "ftp://a.b/pack.toml", "pack.toml"})
+        CHECK(resolved(std::string("vornick://install?pack_url=") + address) ==
+              "modpack error: a shared modpack's address must begin with https:// or http://");
 }
 
 TEST_CASE("a share file is read, by either name of its fields") {
@@ -41,15 +47,16 @@ TEST_CASE("a share file is read, by either name of its fields") {
         base::replace_file(file, text);
         return resolved(file);
     };
-    base::replace_file(file, R"( {"pack_url":"a","author":"Ann","unsup_public_key":"k","iconUrl":"i","ram":1} )");
-    PackwizShare expected{.pack_url = "a"};
+    base::replace_file(file,
+                       R"( {"pack_url":"https://a","author":"Ann","unsup_public_key":"k","iconUrl":"i","ram":1} )");
+    PackwizShare expected{.pack_url = "https://a"};
     expected.shared_by = "Ann";
     expected.signing_key = "k";
     CHECK(resolve_share(file) == expected);
 
     CHECK(read(R"({"pack_url":"  "})") == missing);
-    CHECK(read(R"({"pack_url":"a","author":"a","shared_by":"b"})") ==
-          unreadable + "shared_by: duplicate field `shared_by` at line 1 column 44");
+    CHECK(read(R"({"pack_url":"https://a","author":"a","shared_by":"b"})") ==
+          unreadable + "shared_by: duplicate field `shared_by` at line 1 column 52");
     CHECK(read("") == unreadable + "EOF while parsing a value at line 1 column 0");
     CHECK(read("{}") == unreadable + "missing field `pack_url` at line 1 column 2");
 
