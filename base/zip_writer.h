@@ -3,24 +3,29 @@
 
 #include "base/archive.h"
 
+#include <cstdint>
 #include <ctime>
-#include <exception>
 #include <filesystem>
 #include <functional>
+#include <memory>
 #include <stop_token>
 #include <string>
 #include <string_view>
 #include <unordered_set>
 
-struct archive;
-
 namespace base {
 
-// Hands an archive over in pieces, as its files are added: nothing of it stays in memory. What `sink` throws passes
-// through. After a failure other than the one that add_file() names, the archive cannot be completed.
+// Hands an archive over in pieces, as its files are added: nothing but their names stays in memory. What `sink` throws
+// passes through. After a failure other than the one that add_file() names, the archive cannot be completed.
 class ZipWriter {
 public:
     using Sink = std::function<void(std::string_view bytes)>;
+
+    enum class Packing {
+        well,
+        fast,
+        gaps,  // for content that is compressed already: only runs of zeros get smaller, at the speed of the disk
+    };
 
     explicit ZipWriter(Sink sink, std::time_t time_of_files = std::time(nullptr));
     ZipWriter(const ZipWriter&) = delete;
@@ -32,20 +37,25 @@ public:
     void add(const std::string& name, std::string_view bytes);
     // With the file's content, or its beginning where the file grows meanwhile. A file that cannot be opened throws
     // FileError before anything is written: the next one can follow.
-    void add_file(const std::string& name, const std::filesystem::path&, std::stop_token = {});
+    void add_file(const std::string& name, const std::filesystem::path&, std::stop_token = {}, Packing = Packing::well);
     void finish();
 
 private:
-    void begin(const std::string& name, std::uint64_t size);
-    void write(std::string_view bytes);
-    void check(int result);
-    static ssize_t pass_on(::archive*, void* writer, const void* bytes, std::size_t size);
+    class Deflater;
+    struct Entry;
 
-    Sink sink_;
-    std::exception_ptr failure_;  // of the sink
-    const std::time_t time_;
+    Entry begin(const std::string& name, std::uint64_t size, Packing);
+    void write(Entry&, std::string_view bytes);
+    void end(Entry&);
+    void put(std::string_view bytes);
+
+    const Sink sink_;
+    const std::unique_ptr<Deflater> deflater_;
+    std::string waiting_;  // for the sink
+    std::uint64_t size_ = 0, entries_ = 0;
+    std::string directory_;  // the archive's last part
     std::unordered_set<std::string> names_;
-    ::archive* const archive_;
+    const std::string time_;
 };
 
 }  // namespace base

@@ -1,6 +1,8 @@
 #include "base/zip_writer.h"
 
+#include "base/digest.h"
 #include "base/file.h"
+#include "base/process.h"
 #include "base/zip.h"
 
 #include <doctest/doctest.h>
@@ -18,15 +20,24 @@ TEST_CASE("files added to a zip archive, from memory or disk, are read again") {
     CHECK_THROWS_AS(writer.add_file("missing", folder.path() / "missing"), base::FileError);
     writer.add_file("large", folder.path() / "large");
     writer.add("empty", "");
+    std::string region;
+    for (std::size_t size = 1; size < 100'000; size *= 3)
+        region += base::random_bytes(size) + std::string(size % 50, '\0') + "x" + std::string(size, '\0');
+    base::replace_file(folder.path() / "region", region);
+    writer.add_file("region", folder.path() / "region", {}, ZipWriter::Packing::gaps);
     writer.finish();
     file.commit(base::Flush::no);
 
     const base::ZipFile zip(folder.path() / "a.zip");
-    REQUIRE(zip.entries().size() == 3);
+    REQUIRE(zip.entries().size() == 4);
     CHECK(zip.read("mods/Ä 🎮.txt") == "text");
     CHECK(zip.read("large") == large);
     CHECK(zip.read("empty") == "");
-    CHECK(std::filesystem::file_size(folder.path() / "a.zip") < 10'000);
+    CHECK(zip.read("region") == region);
+    CHECK(std::filesystem::file_size(folder.path() / "a.zip") < region.size() / 2 + 10'000);
+
+    // Other people's programs read it, too.
+    CHECK(base::run({{"python3", "-m", "zipfile", "-t", folder.path() / "a.zip"}}).out == "Done testing\n");
 }
 
 TEST_CASE("a zip archive's names are in UTF-8 by its own word, and an empty one is whole") {

@@ -20,6 +20,13 @@ bool vanished(const std::error_code& error) { return error == std::errc::no_such
 // The game keeps it locked, and makes a new one at every start.
 bool may_be_missing(const fs::path& file) { return file.filename() == "session.lock"; }
 
+// The game compresses the chunks of a region by itself, and fills each up with zeros to whole sectors.
+base::ZipWriter::Packing packing_for(const fs::path& file) {
+    const fs::path extension = file.extension();
+    const bool is_region = extension == ".mca" || extension == ".mcr" || extension == ".mcc";
+    return is_region ? base::ZipWriter::Packing::gaps : base::ZipWriter::Packing::fast;
+}
+
 // Calls `take` for every regular file. Links are left out.
 template <class Take>
 void each_file(const fs::path& world, Take take) {
@@ -58,11 +65,8 @@ json::Fields WorldBackup::json_fields() {
 }
 
 fs::path zip_world(const fs::path& saves, const std::string& folder, const fs::path& wanted, std::stop_token stop) {
-    if (!valid_world_folder(folder)) throw ModpackError("invalid world folder");
+    check_world(saves, folder);
     const fs::path world = saves / folder;
-    std::error_code error;
-    if (!fs::is_directory(world, error)) throw ModpackError("world not found");
-
     return with_io_errors([&] {
         base::create_folders(wanted.parent_path());
         base::NewFile file(wanted);
@@ -71,7 +75,7 @@ fs::path zip_world(const fs::path& saves, const std::string& folder, const fs::p
             each_file(world, [&](const fs::path& path) {
                 base::throw_if_cancelled(stop);
                 try {
-                    zip.add_file(path.lexically_relative(saves).string(), path, stop);
+                    zip.add_file(path.lexically_relative(saves).string(), path, stop, packing_for(path));
                 } catch (const base::FileError& unreadable) {
                     if (unreadable.path() != path || !(vanished(unreadable.code()) || may_be_missing(path))) throw;
                 }

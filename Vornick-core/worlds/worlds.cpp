@@ -68,6 +68,12 @@ bool valid_world_folder(std::string_view name) {
            name.find_first_of(separators_and_nul) == name.npos;
 }
 
+void check_world(const fs::path& saves, const std::string& folder) {
+    if (!valid_world_folder(folder)) throw ModpackError("invalid world folder");
+    std::error_code error;
+    if (!fs::is_directory(saves / folder, error)) throw ModpackError("world not found");
+}
+
 std::vector<WorldInfo> list_worlds(const fs::path& saves) {
     std::vector<WorldInfo> worlds;
     std::error_code error;

@@ -35,6 +35,8 @@ struct WorldInfo {
 // Whether a name from the page can only mean one thing inside a folder. The rule is the same on every system.
 bool valid_world_folder(std::string_view name);
 
+void check_world(const fs::path& saves, const std::string& folder);  // throws ModpackError when there is none
+
 std::vector<WorldInfo> list_worlds(const fs::path& saves);  // last played first
 
 std::optional<fs::path> world_icon(const fs::path& saves, std::string_view folder);
