@@ -11,6 +11,7 @@ import { leaveView, openInstanceSettings, showView, useUi, type ViewId } from '.
 import { applyAccent } from '../theme/accent'
 import { applyLook, rememberLook } from '../theme/themes'
 import { ErrorBanner } from '../ui/ErrorBanner'
+import { ErrorBoundary } from '../ui/ErrorBoundary'
 import { cacheImages } from '../ui/images'
 import { addToStack, escapeLayer } from '../ui/layers'
 import { DialogHost, openAccounts, openLog, usePlayer } from './dialogs'
@@ -104,7 +105,9 @@ function CurrentView() {
     <Suspense key={view}>
       <ErrorBanner place={view} />
       {loaded && <Introduction view={view} />}
-      <div className="view-anim min-h-0 flex-1">{loaded && <View />}</div>
+      <div className="view-anim min-h-0 flex-1">
+        <ErrorBoundary>{loaded && <View />}</ErrorBoundary>
+      </div>
     </Suspense>
   )
 }

@@ -1,4 +1,5 @@
 import { Suspense, useState } from 'react'
+import { useTranslate } from '../i18n/TranslationScope'
 import { call, errorText } from '../native/transport'
 import {
   activeAccount,
@@ -12,6 +13,9 @@ import {
 } from '../state/accounts'
 import { findInstance, patchInstance, useInstances } from '../state/instances'
 import { clearError, closeDialog, openDialog, showError, useUi } from '../state/ui'
+import { Dialog } from '../ui/Dialog'
+import { ErrorBoundary } from '../ui/ErrorBoundary'
+import { LoadFailed } from '../ui/states'
 import { ask } from './ask'
 import { later } from './later'
 import { say } from './say'
@@ -28,7 +32,9 @@ export function DialogHost() {
   return (
     <>
       {dialogs.map(({ name, content }) => (
-        <Suspense key={name}>{content}</Suspense>
+        <ErrorBoundary key={name} fallback={(error, retry) => <BrokenDialog {...{ error, retry }} onClose={() => closeDialog(name)} />}>
+          <Suspense>{content}</Suspense>
+        </ErrorBoundary>
       ))}
       <Suspense>
         {signIn && (
@@ -41,6 +47,15 @@ export function DialogHost() {
         )}
       </Suspense>
     </>
+  )
+}
+
+function BrokenDialog({ error, retry, onClose }: { error: string; retry: () => void; onClose: () => void }) {
+  const t = useTranslate()
+  return (
+    <Dialog title={t('ui.cannotShow')} onClose={onClose}>
+      <LoadFailed error={error} onRetry={retry} />
+    </Dialog>
   )
 }
 

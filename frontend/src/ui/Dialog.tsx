@@ -5,6 +5,7 @@ import { useTranslate } from '../i18n/TranslationScope'
 import { holdErrors } from '../state/ui'
 import { Button, IconButton } from './Button'
 import { ErrorBanner } from './ErrorBanner'
+import { ErrorBoundary } from './ErrorBoundary'
 import { useLayer, useOnTop } from './layers'
 
 /** Plays the closing animation, then calls `onClose`, once. */
@@ -83,7 +84,9 @@ export function Dialog(props: DialogProps) {
           <IconButton icon={<X />} title={t('common.close')} onClick={() => dismiss('button')} />
         </header>
         <ErrorBanner place={titleId} />
-        <div className={`menu-scroll min-h-0 flex-1 overflow-x-hidden overflow-y-auto ${className}`}>{content(children)}</div>
+        <div className={`menu-scroll min-h-0 flex-1 overflow-x-hidden overflow-y-auto ${className}`}>
+          <ErrorBoundary>{content(children)}</ErrorBoundary>
+        </div>
         {footer && (
           <footer className="flex shrink-0 items-center justify-end gap-2 border-t border-edge px-5 py-3.5">
             {content(footer)}

@@ -1,6 +1,22 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
+import { showPage } from '../../dev/testPage'
 import { MarkdownText } from './MarkdownText'
+
+test.each([
+  ['nested tags', '<b>'.repeat(12_500) + 'x'],
+  ['nested quotes', '> '.repeat(50_000) + 'x'],
+  ['a wide and long table', `${'|a'.repeat(4_000)}|\n${'|-'.repeat(4_000)}|\n${'|b|\n'.repeat(4_000)}`],
+  ['many wide tables', `${'|a'.repeat(100)}|\n${'|-'.repeat(100)}|\n${'|b|\n'.repeat(1000)}\n`.repeat(10)],
+])('a text of %s costs no more than a page', async (_, hostile) => {
+  const show = await showPage(<MarkdownText>{`# Sound\n\n${hostile}`}</MarkdownText>)
+  expect(document.querySelectorAll('.markdown *').length).toBeLessThan(6_000)
+  let depth = 0
+  for (let node = document.querySelector('.markdown'); node; node = node.lastElementChild) ++depth
+  expect(depth).toBeLessThan(70)
+  await show(<MarkdownText>fine</MarkdownText>)
+  expect(document.body.textContent).toContain('fine')
+})
 
 test('HTML in Markdown shows, but nothing that could run, load a page or submit', () => {
   const text = `**bold** <b>html</b>

@@ -4,10 +4,17 @@ import rehypeHighlight from 'rehype-highlight'
 import rehypeRaw from 'rehype-raw'
 import rehypeSanitize from 'rehype-sanitize'
 import remarkGfm from 'remark-gfm'
+import { useTranslate } from '../i18n/TranslationScope'
 import { openExternal } from '../native/links'
+import { ErrorBoundary } from './ErrorBoundary'
+import { limited, rehypeLimits, remarkLimits } from './markdownLimits'
+
+const remarkPlugins = [remarkGfm, remarkLimits]
+const rehypePlugins = [rehypeRaw, rehypeSanitize, rehypeLimits, rehypeHighlight]
 
 /** Markdown from outside, HTML included. What could run, load or submit something is taken out. */
 export function MarkdownText({ children, className = '' }: { children: string; className?: string }) {
+  const t = useTranslate()
   const follow = (event: MouseEvent) => {
     const link = event.target instanceof Element && event.target.closest('a')
     if (!link) return
@@ -16,9 +23,9 @@ export function MarkdownText({ children, className = '' }: { children: string; c
   }
   return (
     <div className={`markdown selectable ${className}`} onClick={follow}>
-      <Markdown remarkPlugins={[remarkGfm]} rehypePlugins={[rehypeRaw, rehypeSanitize, rehypeHighlight]}>
-        {children}
-      </Markdown>
+      <ErrorBoundary key={children} fallback={() => t('ui.cannotShow')}>
+        <Markdown {...{ remarkPlugins, rehypePlugins }}>{limited(children)}</Markdown>
+      </ErrorBoundary>
     </div>
   )
 }
