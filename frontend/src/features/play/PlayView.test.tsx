@@ -64,6 +64,17 @@ test.each<[string, string, Partial<Instance>, Partial<Instance>]>([
   expect(actions.onSaveInstance).toHaveBeenLastCalledWith(saved)
 })
 
+test('news and player count can be switched off where a pack is featured', async () => {
+  const pinned_settings = ['show_news', 'show_playercount']
+  await open({ pinned_settings, featured: false })
+  expect(document.querySelector('[role=switch]')).toBeNull()
+  await open({ pinned_settings, featured: true, show_news: true, show_playercount: false })
+  await press('Show news')
+  expect(actions.onSaveInstance).toHaveBeenLastCalledWith({ show_news: false })
+  await press('Show player count')
+  expect(actions.onSaveInstance).toHaveBeenLastCalledWith({ show_playercount: true })
+})
+
 test('a setting is pinned after those that are there', async () => {
   await open({ pinned_settings: ['notes'] })
   await press('Customize')

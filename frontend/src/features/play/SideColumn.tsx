@@ -39,11 +39,16 @@ export function SideColumn(props: PlayViewProps) {
             {t('play.pinHint')}
           </button>
         ) : (
-          pinned.map(({ id, label, Control }) => (
-            <FormField key={id} label={t(label)}>
-              <Control label={t(label)} {...{ instance, settings, packStatus, onSaveInstance, onOpenSettings, onUpdatePack }} />
-            </FormField>
-          ))
+          pinned.map(({ id, label, labelsItself, Control }) => {
+            const control = <Control key={id} label={t(label)} {...{ instance, settings, packStatus, onSaveInstance, onOpenSettings, onUpdatePack }} />
+            return labelsItself ? (
+              control
+            ) : (
+              <FormField key={id} label={t(label)}>
+                {control}
+              </FormField>
+            )
+          })
         )}
         {choosing && <QuickSettingsPicker {...{ instance, onSaveInstance }} onClose={() => setChoosing(false)} />}
       </section>

@@ -19,6 +19,7 @@ export interface QuickSetting {
   /** What `pinned_settings` of an instance stores. */
   id: string
   label: TextKey
+  labelsItself?: boolean
   /** Whether it makes sense for an instance; it does for all when missing. */
   applies?: (instance: Instance) => boolean
   Control: ComponentType<QuickSettingProps>

@@ -2,7 +2,7 @@ import { Settings } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Instance } from '../../native/records'
 import { Button } from '../../ui/Button'
-import { OptionalTextField, TextArea, TextField } from '../../ui/fields'
+import { OptionalTextField, TextArea, TextField, ToggleRow } from '../../ui/fields'
 import { JavaMenu, JvmArguments, ResolutionFields } from '../../ui/instanceFields'
 import { MemoryPair } from './MemoryPair'
 import { PackActions, PackBranch, PackFlavors } from './packControls'
@@ -44,6 +44,28 @@ const quickSettings: QuickSetting[] = [
     label: 'quickSettings.flavors',
     applies: ({ pack, share }) => pack.kind === 'packwiz' && pack.unsup && !share,
     Control: PackFlavors,
+  },
+  {
+    id: 'show_news',
+    label: 'instanceSettings.feeds.showNews',
+    labelsItself: true,
+    applies: ({ featured }) => featured,
+    Control: ({ label, instance, onSaveInstance }) => (
+      <ToggleRow label={label} checked={instance.show_news} onChange={show_news => onSaveInstance({ show_news })} />
+    ),
+  },
+  {
+    id: 'show_playercount',
+    label: 'instanceSettings.feeds.showPlayers',
+    labelsItself: true,
+    applies: ({ featured }) => featured,
+    Control: ({ label, instance, onSaveInstance }) => (
+      <ToggleRow
+        label={label}
+        checked={instance.show_playercount}
+        onChange={show_playercount => onSaveInstance({ show_playercount })}
+      />
+    ),
   },
   {
     id: 'jvm_args',
