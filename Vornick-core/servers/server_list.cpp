@@ -32,6 +32,8 @@ struct StoredServer {
     std::string bytes;  // as they stand in the file
 };
 
+constexpr std::size_t most_servers = 5000;
+
 StoredServer read_server(const nbt::Value& item) {
     const auto [name, ip, icon, accept_textures, hidden] =
         item.members({"name", "ip", "icon", "acceptTextures", "hidden"});
@@ -50,7 +52,10 @@ std::vector<StoredServer> read_servers(std::string bytes) {
     const std::string document = nbt::unpack(std::move(bytes));
     std::vector<StoredServer> servers;
     if (const auto list = nbt::parse(document).members({"servers"})[0])
-        list->each_item([&](const nbt::Value& item) { servers.push_back(read_server(item)); });
+        list->each_item([&](const nbt::Value& item) {
+            if (servers.size() == most_servers) throw nbt::Error("too many servers");
+            servers.push_back(read_server(item));
+        });
     return servers;
 }
 
@@ -81,16 +86,41 @@ bool is_out_of_sight(const StoredServer& server, const std::optional<FeaturedSer
     return server.hidden || (featured && server_ip_eq(server.entry.ip, featured->ip));
 }
 
-// Each where it stood.
-void add_out_of_sight(std::vector<std::string>& servers, const fs::path& file,
-                      const std::optional<FeaturedServer>& featured) {
-    std::vector<StoredServer> stored;
+// Nothing when there is no list, or none that anybody can read: that one is kept beside the new one.
+std::optional<std::vector<StoredServer>> stored_servers(const fs::path& file) {
     try {
-        if (auto bytes = base::read_file_if_present(file)) stored = read_servers(*std::move(bytes));
+        if (auto bytes = base::read_file_if_present(file)) return read_servers(*std::move(bytes));
     } catch (const nbt::Error&) { base::set_aside(file); }
-    for (std::size_t i = 0; i < stored.size(); ++i)
-        if (is_out_of_sight(stored[i], featured))
-            servers.insert(servers.begin() + std::min(i, servers.size()), std::move(stored[i].bytes));
+    return std::nullopt;
+}
+
+bool is_same(const ServerEntry& a, const ServerEntry& b) { return a.name == b.name && a.ip == b.ip; }
+
+bool contains(const std::vector<ServerEntry>& list, const ServerEntry& server) {
+    return std::ranges::any_of(list, [&](const ServerEntry& one) { return is_same(one, server); });
+}
+
+// The list as the player left it, with what the game did to the file since: both may have added and removed servers.
+std::vector<std::string> merged(const std::vector<ServerEntry>& wanted, const std::vector<ServerEntry>& known,
+                                std::vector<StoredServer> stored, const std::optional<FeaturedServer>& featured) {
+    std::vector<std::string> servers;
+    std::vector<bool> placed(stored.size());
+    for (const ServerEntry& server : wanted) {
+        if (server.featured) continue;
+        std::size_t at = 0;
+        while (at < stored.size() && (placed[at] || stored[at].hidden || !is_same(stored[at].entry, server))) ++at;
+        if (at < stored.size()) {
+            placed[at] = true;
+            servers.push_back(std::move(stored[at].bytes));
+        } else if (!contains(known, server)) {
+            servers.push_back(encode(server));
+        }
+    }
+    for (std::size_t i = 0; i < stored.size(); ++i)  // each where it stood
+        if (!placed[i] && (is_out_of_sight(stored[i], featured) || !contains(known, stored[i].entry)))
+            servers.insert(servers.begin() + static_cast<std::ptrdiff_t>(std::min(i, servers.size())),
+                           std::move(stored[i].bytes));
+    return servers;
 }
 
 std::string document_of(const std::vector<std::string>& servers) {
@@ -133,17 +163,18 @@ std::vector<ServerEntry> list_servers(const Launcher& launcher, const std::strin
     return servers;
 }
 
-void write_servers(const Launcher& launcher, const std::string& instance_id, const std::vector<ServerEntry>& shown) {
+void write_servers(const Launcher& launcher, const std::string& instance_id, const std::vector<ServerEntry>& wanted,
+                   const std::vector<ServerEntry>& known) {
     const fs::path file = launcher.paths.instance_servers_file(instance_id);
     const base::Turn turn(file.string(), {});
     try {
-        std::vector<std::string> servers;
-        for (const ServerEntry& server : shown)
-            if (!server.featured) servers.push_back(encode(server));
         with_io_errors([&] {
             base::create_folders(file.parent_path());
-            add_out_of_sight(servers, file, featured_server(launcher, instance_id));
-            base::replace_file(file, document_of(servers));
+            auto stored = stored_servers(file);
+            const bool is_new = !stored;
+            base::replace_file(file, document_of(merged(wanted, is_new ? std::vector<ServerEntry>() : known,
+                                                        std::move(stored).value_or(std::vector<StoredServer>()),
+                                                        featured_server(launcher, instance_id))));
         });
     } catch (const nbt::Error& error) {
         throw ModpackError("failed to write servers.dat: " + std::string(error.what()));

@@ -27,8 +27,10 @@ struct ServerEntry {
 // The featured server first. What cannot be read leaves its part out.
 std::vector<ServerEntry> list_servers(const Launcher&, const std::string& instance_id);
 
-// Replaces the servers that list_servers() showed; those that it hides stay in the file.
-void write_servers(const Launcher&, const std::string& instance_id, const std::vector<ServerEntry>&);
+// Turns the servers that were `known`, from list_servers(), into `wanted`. What the game added to the file or removed
+// since, and what list_servers() hides, stays so.
+void write_servers(const Launcher&, const std::string& instance_id, const std::vector<ServerEntry>& wanted,
+                   const std::vector<ServerEntry>& known);
 
 }  // namespace saves
 

@@ -54,25 +54,48 @@ TEST_CASE("the game's server list is read, and the game reads ours") {
         fs::rename(in.file.parent_path() / kind, in.file);
         CHECK(in.names() == "Café \U0001F30D\0|Plain|"s);
     }
-    auto servers = list_servers(in.launcher, "guild");
+    const auto known = list_servers(in.launcher, "guild");
+    auto servers = known;
     CHECK(json::to_text(servers[1]) == R"({"name":"Plain","ip":"c.example","featured":false,"starred":false})");
     std::swap(servers[0], servers[1]);
-    write_servers(in.launcher, "guild", servers);
+    write_servers(in.launcher, "guild", servers, known);
     CHECK(testing::print_nbt(in.file) ==
           "list servers=3\n"
-          "string name=Plain\nstring ip=c.example\nend\n"
+          "string name=Plain\nstring ip=c.example\nbyte hidden=0\nend\n"
           "string name=Direct\nstring ip=b.example\nbyte hidden=1\nlong lastSeen=7\nend\n"
           "string name=Caf\\u00e9 \\ud83c\\udf0d\\u0000\nstring ip=a.example\n"
-          "string icon=iVBO\nbyte acceptTextures=1\nend\n"
+          "string icon=iVBO\nint acceptTextures=1\nend\n"
           "end\n");
+}
+
+TEST_CASE("what the player and the game did to the list meanwhile both count") {
+    const Servers in;
+    const auto server = [](const char* name) { return ServerEntry{.name = name, .ip = name}; };
+    write_servers(in.launcher, "guild", {server("A"), server("B"), server("C"), server("D")}, {});
+    const auto known = list_servers(in.launcher, "guild");
+    write_servers(in.launcher, "guild", {server("G"), server("A"), server("C"), server("D"), server("H")},
+                  known);  // the game
+
+    // The player, who does not know, removed A, renamed C and added two, one of which the game has added as well.
+    write_servers(in.launcher, "guild", {server("D"), server("B"), server("c"), server("E"), server("G")}, known);
+    CHECK(in.names() == "D|c|E|G|H|");
+}
+
+TEST_CASE("a file with more servers than anybody has is no server list") {
+    const Servers in;
+    std::vector<std::string> tags = {"list servers=6000"};
+    for (int i = 0; i < 6000; ++i) tags.insert(tags.end(), {"string name=x", "string ip=x", "end"});
+    testing::write_nbt(in.file, tags);
+    CHECK(in.names() == "");
 }
 
 TEST_CASE("an empty server list, and one that cannot be written") {
     const Servers in;
-    write_servers(in.launcher, "guild", {});
+    write_servers(in.launcher, "guild", {}, {});
     CHECK(base::read_file(in.file) == "\x0A\0\0\x09\0\7servers\0\0\0\0\0\0"s);
-    CHECK_THROWS_AS(write_servers(in.launcher, "guild", {{.name = "x", .ip = "y", .icon = std::string(70'000, 'a')}}),
-                    ModpackError);
+    CHECK_THROWS_AS(
+        write_servers(in.launcher, "guild", {{.name = "x", .ip = "y", .icon = std::string(70'000, 'a')}}, {}),
+        ModpackError);
     CHECK(fs::file_size(in.file) == 19);
 }
 
@@ -80,7 +103,7 @@ TEST_CASE("a server list that nobody understands is kept beside the new one") {
     const Servers in;
     base::replace_file(in.file, "damaged");
     CHECK(in.names() == "");
-    write_servers(in.launcher, "guild", {{.name = "New", .ip = "n"}});
+    write_servers(in.launcher, "guild", {{.name = "New", .ip = "n"}}, {{.name = "New", .ip = "n"}});
     CHECK(in.names() == "New|");
     CHECK(base::read_file(in.file.string() + ".damaged") == "damaged");
 }
@@ -91,16 +114,17 @@ TEST_CASE("a featured instance shows its server first, and keeps the player's ow
         R"({"featured":[{"id":"guild","name":"Guild","pack_url":"https://x/pack.toml","mc_version":"1.21.1",
         "loader":"fabric","loader_version":"","server":{"name":"The Guild","ip":"play.example"}}]})");
     write_servers(in.launcher, "guild",
-                  {{.name = "Other", .ip = "play.example:25566"}, {.name = "Mine", .ip = " PLAY.example:25565 "}});
+                  {{.name = "Other", .ip = "play.example:25566"}, {.name = "Mine", .ip = " PLAY.example:25565 "}}, {});
     CHECK(in.names() == "Other|Mine|");
     in.launcher.instances.create({.id = "guild", .name = "Guild", .featured = true});
     CHECK(in.names() == "The Guild|Other|");
 
-    auto servers = list_servers(in.launcher, "guild");
+    const auto known = list_servers(in.launcher, "guild");
+    auto servers = known;
     CHECK(servers[0].featured);
     CHECK(servers[0].starred);
     servers.push_back({.name = "Third", .ip = "t"});
-    write_servers(in.launcher, "guild", servers);
+    write_servers(in.launcher, "guild", servers, known);
     CHECK(in.names() == "The Guild|Other|Third|");
     in.launcher.change_settings([](LauncherSettings& settings) { settings.show_featured = false; });
     CHECK(in.names() == "Other|Mine|Third|");

@@ -14,7 +14,9 @@ std::vector<Vornick_core::saves::ServerEntry> list_servers(AppState& state, cons
 }
 
 void save_servers(AppState& state, const call::SaveServers& args) {
-    Vornick_core::saves::write_servers(state.launcher, args.instance_id, args.servers);
+    // Without a word on what the page knew, it knows all.
+    Vornick_core::saves::write_servers(state.launcher, args.instance_id, args.servers,
+                                       args.known ? *args.known : list_servers(state, {args.instance_id}));
 }
 
 Vornick_core::ping::ServerStatus ping_server(AppState& state, const call::PingServer& args) {

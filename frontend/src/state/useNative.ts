@@ -48,9 +48,10 @@ export interface Loaded<T> {
 
 /**
  * Asks once for each new key, which must name everything that the question depends on, as in `worlds:${instance.id}`.
- * An answer only ever shows under its own key. With null nothing is asked.
+ * An answer only ever shows under its own key. With null nothing is asked. It is asked again when `since` changes: after
+ * a game, for example.
  */
-export function useNative<T>(key: string | null, ask: () => Promise<T>): Loaded<T> {
+export function useNative<T>(key: string | null, ask: () => Promise<T>, since?: unknown): Loaded<T> {
   const answer = useCaches(all => (key === null ? undefined : all[key]))
   const question = useRef(ask)
   useEffect(() => {
@@ -59,7 +60,7 @@ export function useNative<T>(key: string | null, ask: () => Promise<T>): Loaded<
   const reload = useCallback(async () => {
     if (key !== null) await load(key, question.current)
   }, [key])
-  useEffect(() => void reload(), [reload])
+  useEffect(() => void reload(), [reload, since])
   return {
     value: answer?.value as T | undefined,
     error: answer?.error,

@@ -29,7 +29,7 @@ export interface ServersViewProps {
 export function ServersView({ instanceId, canPlay, onQuickPlay, onRemoved }: ServersViewProps) {
   const t = useTranslate()
   const listKey = `servers:${instanceId}`
-  const list = useNative(listKey, () => call('list_servers', { instanceId }))
+  const list = useNative(listKey, () => call('list_servers', { instanceId }), canPlay)
   const answerOf = useStatuses(list.value)
   const [filters, setFilters] = useState(noFilters)
   const [openKey, setOpenKey] = useState<string | null>(null)
@@ -42,7 +42,7 @@ export function ServersView({ instanceId, canPlay, onQuickPlay, onRemoved }: Ser
   const save = (changed: ServerEntry[]) => {
     changeKnown(listKey, () => changed)
     const own = changed.filter(server => !server.featured)
-    call('save_servers', { instanceId, servers: own }).catch(error => showError(errorText(error)))
+    call('save_servers', { instanceId, servers: own, known: servers }).catch(error => showError(errorText(error)))
   }
   const toggleStar = (server: ServerEntry) => call('toggle_star', { instanceId, kind: 'servers', key: serverKey(server) })
   const put = (server: ServerEntry) => {

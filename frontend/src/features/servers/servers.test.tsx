@@ -34,9 +34,14 @@ async function showServers(servers: ServerEntry[], ping: (address: string) => Pr
   })
   const onQuickPlay = vi.fn()
   const onRemoved = vi.fn()
-  await showPage(<ServersView instanceId={`i${++instances}`} canPlay {...{ onQuickPlay, onRemoved }} />)
+  const instanceId = `i${++instances}`
+  const show = await showPage(<ServersView canPlay {...{ instanceId, onQuickPlay, onRemoved }} />)
+  const play = async () => {
+    await show(<ServersView canPlay={false} {...{ instanceId, onQuickPlay, onRemoved }} />)
+    await show(<ServersView canPlay {...{ instanceId, onQuickPlay, onRemoved }} />)
+  }
   const saved = () => native.calls('save_servers').at(-1)?.servers.map(one => one.name)
-  return { native, onQuickPlay, onRemoved, saved }
+  return { native, onQuickPlay, onRemoved, saved, play }
 }
 
 test('a server is added, moved and removed; the featured one stays out of the file', async () => {
@@ -55,6 +60,17 @@ test('a server is added, moved and removed; the featured one stays out of the fi
   await act(async () => [...document.querySelectorAll<HTMLElement>('[role=dialog] button')].at(-1)!.click())
   expect(saved()).toEqual(['A', 'c.example'])
   expect(onRemoved).toHaveBeenCalledWith('b.example')
+})
+
+test('what the game did to the list shows after it, and a change says what the page knew', async () => {
+  const servers = [server('A')]
+  const { native, play } = await showServers(servers)
+  servers.push(server('Added in the game'))
+  await play()
+  expect(text()).toContain('Added in the game')
+  await press('Remove')
+  const { servers: left, known } = native.calls('save_servers')[0]!
+  expect([left, known!].map(list => list.map(one => one.name))).toEqual([['Added in the game'], ['A', 'Added in the game']])
 })
 
 test('the list can be searched and starred, and a server joined', async () => {

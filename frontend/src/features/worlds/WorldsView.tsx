@@ -35,7 +35,7 @@ type Open = { what: 'details' | 'datapacks' | 'delete'; folder: string } | { wha
 
 export function WorldsView({ instanceId, canPlay, onQuickPlay, onRemoved }: WorldsViewProps) {
   const t = useTranslate()
-  const worlds = useNative(`worlds:${instanceId}`, () => call('list_worlds', { instanceId }))
+  const worlds = useNative(`worlds:${instanceId}`, () => call('list_worlds', { instanceId }), canPlay)
   const [filters, setFilters] = useState(noFilters)
   const [open, setOpen] = useState<Open | null>(null)
   const [menu, setMenu] = useState<{ world: WorldInfo; anchor: Anchor } | null>(null)
