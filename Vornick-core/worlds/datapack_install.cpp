@@ -42,6 +42,7 @@ std::string install_datapack(const Launcher& launcher, const std::string& instan
     if (!valid_world_folder(world)) throw ModpackError("invalid datapack name");
     const fs::path saves = launcher.paths.instance_saves_dir(instance_id),
                    index = launcher.paths.datapacks_index(instance_id);
+    check_world(saves, world);
     TrackedDatapack installed{.source = source, .project_id = project_id};
     const auto provider = launcher.provider(source, packwiz::Urgency::waiting, stop);
     with_io_errors([&] {

@@ -22,6 +22,7 @@ struct World {
     World() {
         base::use_services(server.services());
         launcher.instances.create({.id = "i", .minecraft_version = "1.20.1"});
+        base::create_folders(launcher.paths.instance_saves_dir("i") / "w");
     }
     ~World() { base::use_services(services); }
 
@@ -60,6 +61,16 @@ TEST_CASE("a datapack is installed, and replaced by its other versions") {
         CHECK(world.installed() == "sky-1.zip=Sky " + sky.files[0].version_id + "|");
         remove_datapack(saves, "w", "sky-1.zip", world.launcher.paths.datapacks_index("i"));
     }
+}
+
+TEST_CASE("a datapack for a world that is gone makes no new one") {
+    World world;
+    const auto sky = world.content.publish(
+        "modrinth", {.title = "Sky", .type = "datapack", .files = {{.name = "sky.zip", .loaders = {"datapack"}}}});
+    const fs::path saves = world.launcher.paths.instance_saves_dir("i");
+    fs::remove(saves / "w");
+    CHECK(world.install("modrinth", sky.id) == "modpack error: world not found");
+    CHECK(fs::is_empty(saves));
 }
 
 TEST_CASE("a datapack that does not fit or is not what it should be leaves the world alone") {
