@@ -3,6 +3,7 @@
 #include "Vornick-core/content/records.h"
 #include "Vornick-core/packs/modpack.h"
 #include "Vornick-core/record_file.h"
+#include "base/text.h"
 #include "base/trash.h"
 
 #include <algorithm>
@@ -19,6 +20,25 @@ IoError failed_on(const fs::path& file) { return {file, std::error_code(errno, s
 // Names a file of the instance, or throws.
 void check_path(const std::string& path) {
     if (!ContentFolder::accepts(path)) throw ModpackError("unsafe content path");
+}
+
+// The page has names that are not UTF-8 with a mark in place of what is not. Finds the file that it means, or throws.
+std::string on_disk(const fs::path& game_folder, const std::string& path) {
+    if (path.find("\uFFFD") == path.npos) return path;
+    constexpr std::string_view off = ".disabled";
+    const fs::path folder = fs::path(path).parent_path();
+    std::set<std::string> found;
+    std::error_code error;
+    for (fs::directory_iterator entry(game_folder / folder, error), end; !error && entry != end;
+         entry.increment(error)) {
+        std::string name = entry->path().filename().string();
+        if (name.ends_with(off)) name.resize(name.size() - off.size());
+        const std::string candidate = (folder / name).string();
+        if (candidate == path) return path;
+        if (base::as_utf8(candidate) == path) found.insert(candidate);
+    }
+    if (found.size() != 1) throw ModpackError("it cannot be told which file " + path + " is: give it a plain name");
+    return *found.begin();
 }
 
 void forget(const Launcher& launcher, const std::string& instance_id, const std::string& path) {
@@ -45,10 +65,11 @@ void switch_off(const ContentFolder& content, const std::string& path, bool of_p
 
 }  // namespace
 
-void set_content_enabled(const Launcher& launcher, const std::string& instance_id, const std::string& path,
+void set_content_enabled(const Launcher& launcher, const std::string& instance_id, const std::string& shown_path,
                          bool enabled) {
-    check_path(path);
+    check_path(shown_path);
     const ContentFolder content(launcher.paths.instance_game_dir(instance_id));
+    const std::string path = on_disk(launcher.paths.instance_game_dir(instance_id), shown_path);
     const ContentRecords records = content_records(launcher, instance_id);
     const bool of_pack = records.pack_lists(path), shared = of_pack && records.is_own(path);
     if (of_pack && is_modpack_locked(launcher, instance_id))
@@ -82,9 +103,10 @@ void enable_all_content(const Launcher& launcher, const std::string& instance_id
     }
 }
 
-void remove_content(const Launcher& launcher, const std::string& instance_id, const std::string& path) {
-    check_path(path);
+void remove_content(const Launcher& launcher, const std::string& instance_id, const std::string& shown_path) {
+    check_path(shown_path);
     const ContentFolder content(launcher.paths.instance_game_dir(instance_id));
+    const std::string path = on_disk(launcher.paths.instance_game_dir(instance_id), shown_path);
     const ContentRecords records = content_records(launcher, instance_id);
     if (records.pack_lists(path) && !records.is_own(path)) throw ModpackError("Modpack content can't be removed");
     if (!records.pack_lists(path) && !can_be_fetched(records, path))

@@ -101,6 +101,23 @@ TEST_CASE_FIXTURE(ContentFixture, "files are switched off and on, and removed") 
     CHECK_FALSE(fs::exists(trash / "mine.jar.disabled"));
 }
 
+TEST_CASE_FIXTURE(ContentFixture, "files whose names are not UTF-8 are reached by what the page shows of them") {
+    write("mods/caf\xE9.jar", "1");
+    write("mods/b\xFF.jar", "2");
+    write("mods/b\xFE.jar", "3");
+    const auto shown = json::to_text(list_mods(launcher, "a"));
+    const std::string cafe = "mods/caf\uFFFD.jar", either = "mods/b\uFFFD.jar";
+    CHECK(shown.find('"' + cafe + '"') != shown.npos);
+    set_content_enabled(launcher, "a", cafe, false);
+    CHECK(files()["mods/caf\xE9.jar.disabled"] == "1");
+    set_content_enabled(launcher, "a", cafe, true);
+    remove_content(launcher, "a", cafe);
+    CHECK(files().size() == 2);
+    for (const std::string& path : {either, cafe})
+        CHECK(error_of([&] { remove_content(launcher, "a", path); }).starts_with("modpack error: it cannot be told"));
+    CHECK(files().size() == 2);
+}
+
 TEST_CASE_FIXTURE(ContentFixture, "a file that cannot be removed keeps its record") {
     const std::string name(300, 'x');
     record_own({own_mod(name, "M")});

@@ -79,9 +79,10 @@ private:
             if (pack_paths_.contains(path) || own_paths_.contains(path)) continue;
             std::error_code gone;
             if (!entry->is_regular_file(gone) || (!enabled && is_on(path))) continue;
+            name = base::as_utf8(name);
             mods_.push_back({.name = name,
                              .filename = name,
-                             .path = std::move(path),
+                             .path = base::as_utf8(path),
                              .side = "client",
                              .category = folder,
                              .enabled = enabled});
