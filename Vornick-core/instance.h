@@ -4,7 +4,7 @@
 #include "Vornick-core/launch/loader.h"
 #include "Vornick-core/launch/quick_play.h"
 #include "Vornick-core/packs/pack_source.h"
-#include "Vornick-core/packs/share.h"
+#include "Vornick-core/sharing/share.h"
 #include "base/json.h"
 #include "base/time.h"
 

@@ -180,7 +180,7 @@ void start(Request request, Stream stream, std::stop_token stop) {
 
 namespace {
 
-Response wait_for_reply(const Request& request, const OnBody& on_body, std::stop_token stop, bool compressed) {
+Response wait_for_reply(Request request, const OnBody& on_body, std::stop_token stop, bool compressed) {
     if (engine().is_current_thread()) throw std::logic_error("a request on the HTTP thread would wait for itself");
     struct Waiting {
         std::mutex mutex;
@@ -200,7 +200,7 @@ Response wait_for_reply(const Request& request, const OnBody& on_body, std::stop
         waiting->done = true;
         waiting->changed.notify_one();
     };
-    engine().start(request, std::move(stream), std::move(stop), compressed);
+    engine().start(std::move(request), std::move(stream), std::move(stop), compressed);
     std::unique_lock lock(waiting->mutex);
     waiting->changed.wait(lock, [&] { return waiting->done; });
     if (waiting->failure) std::rethrow_exception(waiting->failure);
@@ -220,8 +220,8 @@ Response send(const Request& request, std::stop_token stop) {
     return response;
 }
 
-Response receive(const Request& request, const OnBody& on_body, std::stop_token stop) {
-    return wait_for_reply(request, on_body, std::move(stop), false);
+Response receive(Request request, const OnBody& on_body, std::stop_token stop) {
+    return wait_for_reply(std::move(request), on_body, std::move(stop), false);
 }
 
 }  // namespace http

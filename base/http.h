@@ -62,7 +62,7 @@ Response send(const Request&, std::stop_token = {});
 // The same for a long reply: its body, whatever the status, is handed over in pieces on the HTTP thread. Compressed
 // transfer is not asked for. For files see base/download.h.
 using OnBody = std::function<void(const Response& head, std::string_view bytes)>;
-Response receive(const Request&, const OnBody&, std::stop_token = {});
+Response receive(Request, const OnBody&, std::stop_token = {});
 
 // One transfer whose reply is handed over in pieces. All functions are called on the HTTP thread: they must be
 // quick and must not wait for another transfer. An exception that one throws ends the transfer and reaches `done`.

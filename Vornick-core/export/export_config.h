@@ -1,8 +1,8 @@
 // What of an instance goes into an exported pack, and the choices that the user saved for later exports.
 #pragma once
 
-#include "Vornick-core/packs/share.h"
 #include "Vornick-core/paths.h"
+#include "Vornick-core/sharing/share.h"
 #include "base/json.h"
 
 #include <cstdint>

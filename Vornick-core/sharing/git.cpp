@@ -137,11 +137,13 @@ struct HttpStream : git_smart_subtransport_stream {
         http::Response answer;
         try {
             answer = http::receive(
-                wanted, [&](const http::Response&, std::string_view bytes) { reply += bytes; }, exchange.stop);
+                std::move(wanted), [&](const http::Response&, std::string_view bytes) { reply += bytes; },
+                exchange.stop);
         } catch (const http::Error& error) { throw HostError(error.what()); }
         if (!answer.ok()) {
             const bool is_text = answer.header("content-type").value_or("").starts_with("text/plain");
-            throw HostError(http::reason(answer.status) + (is_text && !reply.empty() ? ": " + one_line(reply) : ""));
+            const std::string why = answer.status == 404 ? exchange.url : is_text ? one_line(reply) : "";
+            throw HostError(http::reason(answer.status) + (why.empty() ? "" : ": " + why));
         }
         if (asks && answer.url.ends_with(refs)) exchange.url = answer.url.substr(0, answer.url.size() - refs.size());
     }

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Vornick-core/error.h"
-#include "Vornick-core/packs/share.h"
+#include "Vornick-core/sharing/share.h"
 
 #include <cstdint>
 #include <optional>

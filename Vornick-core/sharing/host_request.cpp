@@ -17,11 +17,15 @@ std::optional<std::string> ask_host(HostRequest wanted, const std::stop_token& s
         reply = http::send(request, stop);
     } catch (const http::Error& error) { throw RemoteError(error.what()); }
     if (reply.ok()) return std::move(reply.body);
-    if (reply.status == 404 && request.method == "GET") return std::nullopt;
     std::string message = reply.body;
-    try {
-        message = wanted.message(reply.body);
-    } catch (const json::Error&) {}
+    if (reply.status == 404) {
+        if (request.method == "GET") return std::nullopt;
+        message = "the access token does not allow it";  // hosts hide what a token may not do
+    } else {
+        try {
+            message = wanted.message(reply.body);
+        } catch (const json::Error&) {}
+    }
     throw HostRefused(std::string(wanted.label) + ' ' + http::reason(reply.status) + ": " +
                       std::string(base::first_bytes(base::as_utf8(message), 1000)));
 }

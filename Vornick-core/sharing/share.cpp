@@ -1,4 +1,4 @@
-#include "Vornick-core/packs/share.h"
+#include "Vornick-core/sharing/share.h"
 
 #include "base/text.h"
 
