@@ -3,6 +3,7 @@
 #include "base/cancelled.h"
 #include "packwiz/hash.h"
 #include "packwiz/parallel.h"
+#include "packwiz/sync/mod_ids.h"
 #include "packwiz/sync/pack_files.h"
 #include "packwiz/sync/successors.h"
 
@@ -15,6 +16,8 @@ namespace {
 
 namespace fs = base::fs;
 using State = PlannedFile::State;
+
+const std::string mods_folder = "mods/";
 
 std::string off(const std::string& path) { return path + std::string(off_ending); }
 
@@ -156,6 +159,7 @@ public:
         for (const auto& [path, file] : past_.record.files)
             if (!planned_paths_.contains(path) && !moves_.after.files.contains(path) && !world_of(path))
                 let_go(path, file);
+        replace_unknown();
         return std::move(moves_);
     }
 
@@ -188,7 +192,9 @@ private:
                                        planned.content && !is_of_pack && !can_be_had_again(planned)});
         }
         taken_.insert(location);
-        if (planned.content && is_new) replace_own(*planned.content);
+        if (!planned.content || !is_new) return;
+        replace_own(*planned.content);
+        if (file.state == State::arrived && location.starts_with(mods_folder)) new_mods_.push_back(&planned);
     }
 
     std::string known_digest(const Planned& planned, const PlannedFile& file) const {
@@ -220,6 +226,30 @@ private:
                     !planned_paths_.contains(location))
                     moves_.leaving.push_back({"", location, mod.path});
         }
+    }
+
+    // Jars that the player put there by hand tell themselves which mods they are.
+    void replace_unknown() {
+        std::vector<std::string> unknown;
+        std::error_code error;
+        for (fs::directory_iterator entry(past_.content.plain("mods"), error), end; !error && entry != end;
+             entry.increment(error)) {
+            const std::string path = mods_folder + entry->path().filename().string();
+            if (path.ends_with(".jar") && ContentFolder::accepts(path) && past_.content.has_file(path) &&
+                !past_.files.lists(path) && !past_.files.is_own(path) && !taken_.contains(path))
+                unknown.push_back(path);
+        }
+        if (unknown.empty() || new_mods_.empty()) return;
+        std::map<std::string, std::string> brought;  // paths by ids
+        for (const Planned* mod : new_mods_)
+            for (const std::string& id : mod_ids(to_.place.staging() / staged_name(mod->path)))
+                brought.emplace(id, mod->path);
+        for (const std::string& path : unknown)
+            for (const std::string& id : mod_ids(past_.content.plain(path)))
+                if (const auto mod = brought.find(id); mod != brought.end()) {
+                    moves_.leaving.push_back({"", path, mod->second, true});
+                    break;
+                }
     }
 
     void settle_worlds() {
@@ -273,7 +303,8 @@ private:
     const Past& past_;
     const UserContent& own_;
     std::set<std::string> planned_paths_;
-    std::set<std::string> taken_;  // locations of the pack's files from now on
+    std::set<std::string> taken_;           // locations of the pack's files from now on
+    std::vector<const Planned*> new_mods_;  // that the pack did not have before
     Transaction moves_;
 };
 

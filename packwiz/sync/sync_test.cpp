@@ -1,7 +1,9 @@
 #include "packwiz/error.h"
+#include "packwiz/hash.h"
 #include "packwiz/sync/address.h"
 #include "packwiz/sync/sync_fixture.h"
 #include "packwiz/unsup/signing.h"
+#include "testing/zip.h"
 
 #include <doctest/doctest.h>
 
@@ -254,6 +256,55 @@ TEST_CASE_FIXTURE(SyncFixture, "a signed pack is installed only as it was signed
     options.public_key = "  ";
     server.serve("/pack/unsup.sig", {.status = 404});
     CHECK(sync(true).complete);
+}
+
+TEST_CASE_FIXTURE(SyncFixture, "files are checked by every digest that can be, and a signed pack has no others") {
+    const unsup::SigningKey key = unsup::SigningKey::make();
+    const std::string md5 = hex_digest("md5", "lamps");
+    const struct {
+        std::string format, hash, served;
+        bool is_signed;
+        std::size_t failed;
+    } cases[] = {
+        {"md5", md5, "lamps", true, 0},       {"md5", md5, "wrong", false, 1}, {"murmur2", "123", "lamps", false, 0},
+        {"murmur2", "123", "lamps", true, 1}, {"", "", "lamps", true, 1},      {"", "", "", false, 1},
+    };
+    for (const auto& c : cases) {
+        CAPTURE(c.format);
+        CAPTURE(c.served);
+        fs::remove_all(game);
+        fs::remove(options.manifest_path);
+        server.serve("/lamps.jar", {.body = c.served});
+        pack.metafiles["mods/lamps.pw.toml"] = "name = 'l'\nfilename = 'l.jar'\n[download]\nurl = '" +
+                                               server.url("/lamps.jar") + "'\nhash-format = '" + c.format +
+                                               "'\nhash = '" + c.hash + "'\n";
+        pack.publish("1");
+        const std::string signature = unsup::sign(key, unsup::SignFormat::signify, installer.get(pack.url()));
+        server.serve("/pack/unsup.sig", {.body = signature});
+        options.unsup = c.is_signed;
+        options.public_key =
+            c.is_signed ? std::optional(unsup::public_key_text(key, unsup::SignFormat::signify)) : std::nullopt;
+        CHECK(sync().failed.size() == c.failed);
+        CHECK(server.requests("/lamps.jar").size() == (c.served.empty() ? 3 : c.is_signed && c.failed ? 0 : 1));
+        CHECK(tree(game).size() == 1 - c.failed);
+    }
+}
+
+TEST_CASE_FIXTURE(SyncFixture, "a mod that the player put there by hand makes way for the pack's, and is kept") {
+    const auto jar = [](const std::string& id, const std::string& more = "") {
+        return testing::make_zip({{"fabric.mod.json", "{\"id\":\"" + id + "\"}"}, {"more", more}});
+    };
+    write("mods/my-lamps.jar", jar("lamps", "mine"));
+    write("mods/my-doors.jar", jar("doors"));
+    write("mods/forge.jar", testing::make_zip({{"META-INF/mods.toml", "[[mods]]\nmodId = 'lamps'\n"}}));
+    write("mods/text.jar", "text");
+    pack.add_mod("Lamps", "lamps.jar", jar("lamps"));
+    pack.publish("1");
+    CHECK(sync().complete);
+    std::vector<std::string> names;
+    for (const auto& [name, text] : tree(game / "mods")) names.push_back(name);
+    CHECK(names == std::vector<std::string>{"forge.jar.disabled", "lamps.jar", "my-doors.jar", "my-lamps.jar.disabled",
+                                            "text.jar"});
 }
 
 TEST_CASE_FIXTURE(SyncFixture, "an unsigned pack whose server still has an old metafile is looked at again") {

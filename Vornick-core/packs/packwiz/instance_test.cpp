@@ -5,6 +5,7 @@
 #include "Vornick-core/packs/packwiz/pack.h"
 #include "base/archive.h"
 #include "packwiz/sync/address.h"
+#include "packwiz/unsup/signing.h"
 #include "testing/packwiz_pack.h"
 #include "testing/zip.h"
 
@@ -96,12 +97,17 @@ TEST_CASE("an instance of a packwiz pack takes what the pack, the link and the s
     CHECK(instance.show_news);
     CHECK(export_configs(core.launcher.paths, instance.id).at(0).name == "Export");
     CHECK(!instance.show_playercount);
+    // Of a signed pack nothing may come unsigned into the command line.
+    wanted.unsup = true;
+    wanted.public_key =
+        packwiz::unsup::public_key_text(packwiz::unsup::SigningKey::make(), packwiz::unsup::SignFormat::signify);
+    CHECK(create_packwiz_instance(core.launcher, wanted).extra_jvm_args.empty());
 
     CHECK_THROWS_AS(create_packwiz_instance(core.launcher, {.url = core.server.url("/missing")}), ModpackError);
     CHECK_THROWS_WITH(
         create_packwiz_instance(core.launcher, {.url = core.pack.url(), .unsup = true, .public_key = "signify"}),
         "modpack error: public key must be 'ed25519 <base64>' or 'signify <base64>'");
-    CHECK(core.launcher.instances.list().instances.size() == 1);
+    CHECK(core.launcher.instances.list().instances.size() == 2);
 }
 
 TEST_CASE("an instance of a pack is switched to another one, and to other flavours") {
@@ -144,6 +150,15 @@ TEST_CASE("a pack in a zip archive is unpacked for its instance, and removed aft
     remove_unused_packs(core.launcher);
     CHECK(fs::exists(*packwiz::local_path(url)));
     CHECK(!fs::exists(*packwiz::local_path(unused)));
+
+    // Also in a data folder that has moved.
+    fs::rename(core.folder.path() / "data 100%", core.folder.path() / "moved");
+    Launcher moved(core.folder.path() / "moved");
+    remove_unused_packs(moved);
+    find_moved_packs(moved);
+    const std::string found = std::get<PackwizPack>(moved.instances.get(instance.id).pack).url;
+    CHECK(found.starts_with(packwiz::local_url(core.folder.path() / "moved")));
+    CHECK(fs::exists(*packwiz::local_path(found)));
 }
 
 TEST_CASE("an archive without a pack is refused and leaves nothing") {

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "base/file.h"
+
+#include <set>
+#include <string>
+
+namespace packwiz {
+
+// What a jar calls the mods in it, for any loader: a game with two jars of one id does not start. Empty for a file that
+// says nothing or cannot be read.
+std::set<std::string> mod_ids(const base::fs::path& jar);
+
+}  // namespace packwiz
