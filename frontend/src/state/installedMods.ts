@@ -13,15 +13,6 @@ export const modKey = ({ managed, path }: InstalledMod) => `${managed ? 'pack' :
 export const projectKey = ({ source, project_id }: InstalledMod) => `${source}:${project_id}`
 export const displayName = ({ title, name }: InstalledMod) => title || name
 
-/** What a file is called whatever its version. */
-export const baseName = (filename: string) =>
-  filename
-    .replace(/\.(jar|zip)(\.disabled)?$/i, '')
-    .replace(/[-_ ]?v?\d[\d.+]*$/i, '')
-    .replace(/[-_ ]?(mc)?1\.\d+(\.\d+)?$/i, '')
-    .trim()
-    .toLowerCase()
-
 export const useInstalledMods = (instanceId: string | null) =>
   useNative(instanceId && listKey(instanceId), () => loadMods(instanceId!))
 

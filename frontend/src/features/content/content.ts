@@ -1,6 +1,6 @@
 import type { TextKey } from '../../i18n/translate'
 import type { InstalledMod, SearchHit } from '../../native/records'
-import { baseName, displayName } from '../../state/installedMods'
+import { displayName } from '../../state/installedMods'
 
 export type ProjectType = 'mod' | 'resourcepack' | 'shader'
 export type Source = 'modrinth' | 'curseforge'
@@ -34,6 +34,14 @@ export function filterMods(mods: readonly InstalledMod[], { category, text, sour
       (displayName(mod).toLowerCase().includes(wanted) || mod.filename.toLowerCase().includes(wanted)),
   )
 }
+
+const baseName = (filename: string) =>
+  filename
+    .replace(/\.(jar|zip)(\.disabled)?$/i, '')
+    .replace(/[-_ ]?v?\d[\d.+]*$/i, '')
+    .replace(/[-_ ]?(mc)?1\.\d+(\.\d+)?$/i, '')
+    .trim()
+    .toLowerCase()
 
 /** The names of content that seems to be there twice, group by group. */
 export function findDuplicates(mods: readonly InstalledMod[]) {

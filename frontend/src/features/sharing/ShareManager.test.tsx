@@ -16,6 +16,8 @@ const share = (fields: Partial<PackShare> = {}) =>
 
 const Page = () => <ShareManager instance={useInstances(state => state.instances[0]!)} inUse={false} onSync={() => {}} onClose={() => {}} />
 
+const mod = { path: 'mods/a.jar', name: 'a', filename: 'a.jar', category: 'mods', side: 'both', source: 'modrinth', project_id: 'p', version_id: 'v', enabled: true }
+
 let opened = 0
 
 /** Opens the dialog for an instance of its own. `publish` makes the answers of one publication after another. */
@@ -26,7 +28,7 @@ async function open(shared: PackShare | null, ...publish: (() => Partial<Publish
   const native = stubNative({
     forge_token_present: () => true,
     forge_remembered: () => true,
-    export_tree: () => ({ mods: [], files: [] }),
+    export_tree: () => ({ mods: [mod], files: [] }),
     list_mods: () => [],
     list_export_configs: () => configs,
     save_export_config: ({ config }) => {
@@ -43,8 +45,8 @@ async function open(shared: PackShare | null, ...publish: (() => Partial<Publish
     cancel_op: () => null,
   })
   receiveInstances([found])
-  await showPage(<Page />)
-  return { ...native, found, configs: () => configs }
+  const show = await showPage(<Page />)
+  return { ...native, show, configs: () => configs }
 }
 
 const toasts = () => useToasts.getState().toasts.map(toast => toast.message)
@@ -65,6 +67,14 @@ test('files are uploaded only after the player has seen their names', async () =
     [true, 'c1'],
   ])
   expect(configs()).toHaveLength(1) // whatever the number of attempts
+})
+
+test('a choice is kept even if the dialog closes at once', async () => {
+  const { show, configs } = await open(share())
+  await press('Select none')
+  expect(configs()).toEqual([])
+  await show(<></>)
+  expect(configs()).toMatchObject([{ id: 'c1', selection: { mods: [], known_mods: ['mods/a.jar'] } }])
 })
 
 test('a refused token leads back to where a new one is entered', async () => {
