@@ -46,6 +46,7 @@ COMMANDS:
     modpack repair                           repair the modpack files
     modpack reinstall                        reinstall from scratch
     modpack lock | unlock                    lock / unlock the modpack
+    modpack export <packwiz|modrinth|curseforge>  export to Downloads
 
   World
     world list                               show singleplayer worlds

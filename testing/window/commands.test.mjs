@@ -156,3 +156,183 @@ test('commands for instances, content, worlds and servers', async (t) => {
   await sayAgain('instance create')
   await app.waitFor('[role=dialog]', 'New instance')
 })
+
+/** The launcher's web site, whose documents try what they can, and a packwiz pack. */
+async function startSite(t) {
+  const harmful = '<script>window.harmed = 1</script><img src=x onerror="window.harmed = 2"><a href="javascript:harmed = 3">a</a>\n\n[file](file:///etc/passwd) [mail](mailto:a@b)'
+  const documents = {
+    '/version.json': () => JSON.stringify({ version: 'v9.1.0', notes: `# Better\n\n${harmful}`, url: `${url}/get` }),
+    '/changelog.md': () => `# Before\n\n${harmful}\n\n[page](${url}/page)`,
+    '/pack.toml': () => 'name = "Harbour"\nversion = "2"\n[index]\nfile = "index.toml"\n[versions]\nminecraft = "1.20.1"\nfabric = "0.15.0"',
+    '/index.toml': () => 'files = []',
+  }
+  const server = http.createServer((request, reply) => {
+    const document = documents[request.url]
+    reply.writeHead(document ? 200 : 404).end(document?.())
+  })
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  const url = `http://127.0.0.1:${server.address().port}`
+  t.after(() => {
+    server.closeAllConnections()
+    server.close()
+  })
+  return url
+}
+
+/** Notes what the launcher opens in place of opening it. */
+function catchOpened(desktop) {
+  const folder = path.join(desktop.home, 'programs')
+  const opened = path.join(folder, 'opened')
+  fs.mkdirSync(folder)
+  fs.writeFileSync(path.join(folder, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${opened}'\n`, { mode: 0o755 })
+  desktop.env.PATH = `${folder}:${desktop.env.PATH}`
+  return () => (fs.existsSync(opened) ? fs.readFileSync(opened, 'utf8') : '')
+}
+
+test('commands for packs, accounts, skins, settings and the launcher itself', async (t) => {
+  const site = await startSite(t)
+  const services = { ...(await startServices(t)), website: site }
+  const pack = { kind: 'packwiz', url: `${site}/pack.toml`, unsup: false }
+  const files = {
+    ...instance('pack', 'Harbour', { pack, modpack_locked: true }),
+    ...instance('plain', 'Plain'),
+    'VornickLauncher/settings.json': JSON.stringify({ last_version: '0.6.0', selected_instance: 'plain' }),
+    '../config/user-dirs.dirs': 'XDG_DOWNLOAD_DIR="$HOME/Downloads"\n',
+  }
+  const desktop = await startDesktop(t, { services, files })
+  const opened = catchOpened(desktop)
+  const app = await startLauncher(t, { desktop })
+
+  await app.waitFor('[role=dialog] h1', 'Before')
+  await app.screenshot('changelog.png')
+  const links = () => app.inPage(() => [...document.querySelectorAll('[role=dialog] .markdown a')].forEach((link) => link.click()))
+  await links()
+  await app.use("Let's go")
+  await app.waitFor('main aside', 'Version 9.1.0 of the launcher is available')
+  await app.use("What's new")
+  await app.waitFor('[role=dialog] h1', 'Better')
+  await links()
+  await app.click('[role=dialog] footer button', 'Close')
+  await app.waitUntilGone('[role=dialog]')
+  assert.equal(await app.inPage(() => window.harmed), null)
+  assert.ok((await app.address()).startsWith('page://launcher/'), 'the page is still there')
+  assert.equal(opened(), '')
+
+  const say = await talkTo(app)
+  await say('modpack status', 'Plain is not a modpack instance.')
+  await say('instance select harbour; modpack status', /^Harbour: not installed → 2/)
+  await say('modpack sync', 'Syncing Harbour…')
+  await app.waitFor('[role=status] p', 'Modpack is up to date')
+  await say('modpack repair', 'Repairing Harbour…')
+  await until('the end of the repair', () => app.inPage(() => window.told.includes('Modpack is up to date')))
+  await say('modpack unlock', 'Modpack unlocked.')
+  await say('modpack lock', 'Modpack locked.')
+  await say('modpack export', 'modpack export - Missing: <format>')
+  await say('modpack export exe', /^Unknown format "exe"/)
+  await say('modpack export modrinth', /^Exported to .*Harbour.*\.mrpack$/)
+  await say('modpack reinstall')
+  await app.click('[role=dialog] footer button', 'Reinstall')
+  await until('the end of the installation', () => app.inPage(() => window.told.includes('Modpack is up to date')))
+
+  await say('account list', 'No accounts.')
+  await say('skin list', 'No account signed in.')
+  await say('account login')
+  const accountId = await until('the account', async () => (await app.call('get_accounts')).selected)
+  const { username } = (await app.call('get_accounts')).accounts[0]
+  await app.call('seed_current_skin', { accountId })
+  await say('skin list', '1 saved skin')
+  await say('skin apply', 'skin apply - Missing: <skin>')
+  await say('skin apply nothing', 'No skin matching "nothing".')
+  await say('skin apply current', 'Applied Current skin.')
+  await say('skin cape nothing', 'No cape matching "nothing".')
+  await say('skin cape travel', 'Equipped Traveller.')
+  await say('skin cape NONE', 'Cape removed.')
+  await say('skin delete current', /^Can't delete the selected skin/)
+  await say('account list', `${username} *`)
+  await say('account select nobody', 'No account matching "nobody".')
+  await say(['account', 'select', username], `Now playing as ${username}.`)
+  await say(['account', 'remove', username], `Removed ${username}.`)
+  assert.equal(await app.find('nav button', username), null)
+
+  await say('settings get resolution', 'resolution = null')
+  await say('settings get nothing', 'Unknown key "nothing".')
+  await say('settings set max-memory', 'settings set - Missing: <value>')
+  await say('settings set max-memory 511.9', 'must be ≥ 512')
+  await say('settings set max-memory much', 'expected a number')
+  await say('settings set max-memory 512.4; settings get max-memory', 'max-memory = 512')
+  await say('settings set reduce-motion maybe', 'expected true/false')
+  await say('settings set reduce-motion ON; settings set high-contrast yes', 'Set high-contrast = yes.')
+  await say('theme AMBREL-OCEAN', /^Unknown theme/)
+  await say('theme ambrel-ocean', 'Theme set to ambrel-ocean.')
+  await say('accent red', 'Expected a #rrggbb hex color.')
+  await say('accent FF9400', 'Accent set to #FF9400.')
+  const settings = await app.call('get_settings')
+  assert.deepEqual([settings.reduce_motion, settings.high_contrast, settings.theme, settings.accent_color], [true, true, 'ambrel-ocean', '#FF9400'])
+  await say('accent Default', 'Accent reset to default.')
+
+  await say('app version', 'Vornick Launcher 0.7.0')
+  await say('app check-update', 'Update available: v9.1.0 (run /app update)')
+  await say('app update', /^The download page of v9\.1\.0 opens/)
+  await until('the page', () => opened() === `${site}/get\n`)
+  await say('app upload-log', /log/)
+  await say('app view-log')
+  await app.waitFor('[role=dialog]', 'log')
+  await app.press(escape)
+  await app.waitUntilGone('[role=dialog]')
+  await say('app about')
+  await app.waitFor('[role=dialog]', 'v0.7.0')
+  await app.screenshot('about.png')
+  await app.press(escape)
+  await app.waitUntilGone('[role=dialog]')
+  await say('HELP', /^Type \/ to browse/)
+
+  await say('app install-cli', /^CLI installed: .*\.local\/bin\/Vornick - /)
+  const shim = path.join(app.home, '.local/bin/Vornick')
+  assert.deepEqual(await app.run(shim, ['instance', 'select', 'Plain']), { code: 0, out: '' })
+  await app.waitFor('main h1', 'Plain')
+})
+
+test('the palette finds, completes, pins and runs by keyboard alone', async (t) => {
+  const app = await startLauncher(t, { files: { ...instance('a', 'My Base'), ...instance('b', 'Castle') } })
+  await app.waitFor('main h1')
+  const write = async (words) => {
+    for (const letter of words) await app.press(letter)
+  }
+  const line = () => app.inPage(() => document.querySelector('[role=combobox][aria-label="Command palette"]').value)
+
+  await app.press(control, 'k')
+  await app.waitFor('[role=option]') // the first time its code may be on its way
+  await write('open wor')
+  await app.waitFor('[role=option][aria-selected=true]', 'Open Worlds')
+  await app.press(enter)
+  await app.waitFor('main h1', 'Worlds')
+
+  await app.press(control, 'k')
+  await write('/inst')
+  await app.press(tab)
+  await write('sel')
+  await app.press(tab)
+  await app.waitFor('[role=option]', 'My Base')
+  await app.screenshot('palette.png')
+  await write('base')
+  await app.waitFor('[role=option][aria-selected=true]', 'My Base')
+  await app.press(tab)
+  assert.equal(await line(), '/instance select "My Base" ')
+  await app.press(tab) // there is nothing to complete: on to the pin
+  await app.press(enter)
+  await app.press(escape)
+  await app.waitUntilGone('[role=dialog]')
+
+  await app.press(control, 'k')
+  await app.waitFor('[role=option][aria-selected=true]', 'instance select "My Base"')
+  await app.press(down)
+  await app.press('\uE013') // and up again
+  await app.press(enter)
+  await app.waitFor('main h1', 'My Base')
+  assert.equal((await app.call('get_settings')).selected_instance, 'a')
+
+  await app.press(control, 'k')
+  await app.waitFor('[role=dialog]')
+  await app.press(control, 'k')
+  await app.waitUntilGone('[role=dialog]')
+})

@@ -1,5 +1,6 @@
-import { Told, type CommandContext } from '../commands/context'
+import type { CommandContext } from '../commands/context'
 import { pushToast } from '../state/toasts'
+import { Told } from '../state/work'
 import { ask } from './ask'
 import { chooseAccount, openLog } from './dialogs'
 import { openAbout } from './launcherDialogs'

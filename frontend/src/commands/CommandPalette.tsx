@@ -68,7 +68,7 @@ export function CommandPalette({ context, onClose }: Props) {
       if (runnable) run(input)
       else take()
     } else if (key === 'Enter' && rows[active]) choose(rows[active])
-    else if (key !== 'Tab') return
+    else if (key !== 'Tab' || completion) return // the focus waits for what can be completed
     event.preventDefault()
   }
 

@@ -4,6 +4,7 @@ import { noFilters } from '../parts/browse/browse'
 import { displayName, loadMods, reloadMods } from '../state/installedMods'
 import { setPackLocked, workOnPack } from '../state/packs'
 import { showView } from '../state/ui'
+import { showWork } from '../state/work'
 import type { Argument, Command } from './grammar'
 import { findByName, options, requireIdle, selectedInstance, suggest, type Kind } from './lookups'
 
@@ -140,6 +141,23 @@ function idlePack() {
   return instance
 }
 
+const formats = ['packwiz', 'modrinth', 'curseforge']
+
+const exporting: Command = {
+  path: ['modpack', 'export'],
+  group: 'Modpack',
+  summary: 'Export the modpack to Downloads',
+  keywords: 'share mrpack curseforge zip',
+  args: [{ name: 'format', required: true, description: formats.join(' | '), suggest: options(formats) }],
+  async run(get, { say }) {
+    const { id: instanceId, name } = selectedInstance() // any instance can become a modpack
+    const format = get('format').toLowerCase()
+    if (!formats.includes(format)) throw `Unknown format "${format}". Options: ${formats.join(', ')}`
+    const work = () => call('export_modpack', { instanceId, format })
+    return `Exported to ${await showWork(`export:${instanceId}`, say('commandPalette.exporting', { name }), work)}`
+  },
+}
+
 const locking = (verb: 'Lock' | 'Unlock'): Command => ({
   path: ['modpack', verb.toLowerCase()],
   group: 'Modpack',
@@ -203,4 +221,5 @@ export const modpackCommands: Command[] = [
   },
   locking('Lock'),
   locking('Unlock'),
+  exporting,
 ]

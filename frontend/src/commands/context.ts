@@ -3,9 +3,6 @@ import type { Instance, QuickPlay } from '../native/records'
 import type { ToastKind } from '../state/toasts'
 import type { Question } from '../app/ask'
 
-/** Ends a line of which the user knows already how it ended. */
-export class Told extends Error {}
-
 /** What commands need of the page's frame. All else they do with the stores, as the views do. */
 export interface CommandContext {
   toast: (message: string, kind: ToastKind) => void

@@ -5,7 +5,7 @@ import { deleteInstance, patchInstance, selectInstance, useInstances } from '../
 import { stopGame, useOperations } from '../state/operations'
 import { getSettings } from '../state/settings'
 import { showView } from '../state/ui'
-import { Told } from './context'
+import { Told } from '../state/work'
 import type { Command } from './grammar'
 import { instanceKeys } from './keys'
 import { findByName, instanceArgument, options, play, requireIdle, resolveInstance } from './lookups'

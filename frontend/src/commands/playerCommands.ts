@@ -4,7 +4,7 @@ import { call } from '../native/transport'
 import { removeAccount, skinWorn, startMicrosoftLogin, useAccounts } from '../state/accounts'
 import { askAgain } from '../state/useNative'
 import { showView } from '../state/ui'
-import { Told } from './context'
+import { Told } from '../state/work'
 import type { Argument, Command } from './grammar'
 import { findByName, microsoftAccount, suggest, type Kind } from './lookups'
 

@@ -1,5 +1,6 @@
 import { errorText } from '../native/transport'
-import { Told, type CommandContext } from './context'
+import { Told } from '../state/work'
+import type { CommandContext } from './context'
 import { missingArguments, parseCommandLine, splitLines, valueOf, type CommandTable } from './grammar'
 
 /** Runs each command once the one before has ended. The first that fails ends the text, and the user is told. */

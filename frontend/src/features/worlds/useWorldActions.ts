@@ -4,8 +4,9 @@ import type { TextKey } from '../../i18n/translate'
 import { copyText } from '../../native/links'
 import type { WorldInfo } from '../../native/records'
 import { call, errorText } from '../../native/transport'
-import { pushToast, removeToast, upsertProgressToast } from '../../state/toasts'
+import { pushToast } from '../../state/toasts'
 import { changeKnown } from '../../state/useNative'
+import { showWork, Told } from '../../state/work'
 
 export type WorldAct = ReturnType<typeof worldActions>
 
@@ -17,28 +18,21 @@ export function worldActions(t: Translate, instanceId: string, reload: () => Pro
   const change = (edit: (worlds: WorldInfo[]) => WorldInfo[]) => changeKnown(`worlds:${instanceId}`, edit)
 
   /** Backing up and exporting take as long as the world is large. */
-  async function pack(world: WorldInfo, toastKey: string, doing: TextKey, work: () => Promise<string>) {
+  async function pack(world: WorldInfo, doing: TextKey, work: () => Promise<string>) {
     const operation = `world:${instanceId}:${world.folder}`
     if (packing.has(operation)) {
       pushToast(t('worlds.busy', { name: world.name }))
       return false
     }
     packing.add(operation)
-    const toast = `${toastKey}:${instanceId}:${world.folder}`
-    let cancelled = false
-    upsertProgressToast(toast, t(doing, { name: world.name }), null, () => {
-      cancelled = true
-      void call('cancel_op', { instanceId: operation }).catch(() => {})
-    })
     try {
-      pushToast(await work(), 'success')
+      pushToast(await showWork(operation, t(doing, { name: world.name }), work), 'success')
       return true
     } catch (error) {
-      if (!cancelled) pushToast(errorText(error), 'error')
+      if (!(error instanceof Told)) pushToast(errorText(error), 'error')
       return false
     } finally {
       packing.delete(operation)
-      removeToast(toast)
     }
   }
   return {
@@ -47,12 +41,12 @@ export function worldActions(t: Translate, instanceId: string, reload: () => Pro
       call('toggle_star', { instanceId, kind: 'worlds', key: folder }).catch(reload)
     },
     backUp: (world: WorldInfo) =>
-      pack(world, 'world-backup', 'worlds.backingUp', async () => {
+      pack(world, 'worlds.backingUp', async () => {
         await call('backup_world', { instanceId, world: world.folder })
         return t('worlds.backedUp', { name: world.name })
       }),
     exportZip: (world: WorldInfo) =>
-      pack(world, 'world-export', 'worlds.exportingWorld', async () =>
+      pack(world, 'worlds.exportingWorld', async () =>
         t('worlds.savedTo', { path: await call('export_world', { instanceId, world: world.folder }) }),
       ),
     async copySeed({ seed_text }: WorldInfo) {

@@ -1,0 +1,21 @@
+import { call } from '../native/transport'
+import { removeToast, upsertProgressToast } from './toasts'
+
+/** Ends work of which the user knows already how it ended. */
+export class Told extends Error {}
+
+/** Shows a message for as long as the work goes on. The user can cancel it there, by the native side's name for it; it then throws Told. */
+export async function showWork<T>(operation: string, message: string, work: () => Promise<T>) {
+  let cancelled = false
+  upsertProgressToast(operation, message, null, () => {
+    cancelled = true
+    call('cancel_op', { instanceId: operation }).catch(() => {})
+  })
+  try {
+    return await work()
+  } catch (error) {
+    throw cancelled ? new Told() : error
+  } finally {
+    removeToast(operation)
+  }
+}
