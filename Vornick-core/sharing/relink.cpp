@@ -2,7 +2,6 @@
 
 #include "Vornick-core/content/changes.h"
 #include "Vornick-core/error.h"
-#include "Vornick-core/export/signing_key.h"
 #include "Vornick-core/packs/modpack.h"
 #include "Vornick-core/packs/packwiz/instance.h"
 #include "Vornick-core/sharing/clone.h"
@@ -10,8 +9,10 @@
 #include "Vornick-core/sharing/share_files.h"
 #include "Vornick-core/sharing/shared_pack.h"
 #include "Vornick-core/sharing/tokens.h"
+#include "base/names.h"
 #include "base/text.h"
 #include "packwiz/format/pack.h"
+#include "packwiz/sync/address.h"
 
 #include <utility>
 
@@ -40,6 +41,18 @@ void take_published_state(const git::Clone& clone, PackShare& share) {
     share.published_index_hash = digests["index.toml"];
     share.published_signature = pack_signature(digests, share.params);
     share.published_params = share.params;
+}
+
+void write_files(const git::Clone& clone, const fs::path& folder) {
+    with_io_errors([&] {
+        for (const auto& [path, id] : clone.file_ids()) {
+            const fs::path file = base::below(folder, path);
+            base::create_folders(file.parent_path());
+            base::PendingFile out(file);
+            out.write(clone.read(path).value());
+            out.commit(base::Flush::no);
+        }
+    });
 }
 
 SharedConfigFile read_share_config(const git::Clone& clone) {
@@ -91,22 +104,25 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
                       const std::stop_token& stop) {
     const Instance instance = launcher.instances.get(instance_id);
     const PackShare share = share_of(instance);
-    const PackwizShare shared = describe_share(launcher, instance);
+    const auto config = published_config(launcher, instance);
+    on_progress({instance_id, LaunchStage::checking_updates, "Fetching the shared copy"});
+
+    // Straight from the repository: for some minutes after a publication its host's web server has the files of before.
+    const base::StagingFolder files(launcher.paths.instance_dir(instance_id) / "shared-files");
+    PackShare published = share;
+    with_share_clone(launcher, instance, git_token(launcher, share.host).value_or(""), stop, [&](git::Clone& clone) {
+        write_files(clone, files.path());
+        take_published_state(clone, published);
+    });
     Instance follower = instance;
-    follower.pack = PackwizPack{share.pack_url, shared.unsup};
-    follower.unsup_public_key = shared.signing_key;
+    follower.pack = PackwizPack{packwiz::local_url(files.path() / "pack.toml"), config && config->unsup};
+    follower.unsup_public_key.reset();  // the player's own account vouches for it
     with_modpack_errors([&] {
         packwiz::SyncOptions options = sync_options(launcher, follower);
         options.replace_preserved = true;  // what was published counts
         launcher.pack_installer().sync(options, true, as_launch_progress(instance_id, on_progress), stop);
     });
     restore_pack_content(launcher, instance_id);
-
-    PackShare published = share;
-    try {
-        with_share_clone(launcher, instance, git_token(launcher, share.host).value_or(""), stop,
-                         [&](git::Clone& clone) { take_published_state(clone, published); });
-    } catch (const RemoteError&) { return; }  // the files are there; they only count as not published yet
     launcher.instances.change(instance_id, [&](Instance& now) {
         if (now.share == share) now.share = published;
     });

@@ -93,6 +93,7 @@ TEST_CASE("another computer takes a shared repository over") {
         all.write("a", "scripts/lamps.zs", "changed");
         relink(first.repo_url);
         CHECK(has_unpublished_changes(all.launcher, "a"));
+        all.server.serve("/github-raw/*", {.body = "of before", .type = "text/plain"});
         sync_from_shared(all.launcher, "a", [](const LaunchProgress&) {}, {});
         CHECK(base::read_file(all.game("a") / "scripts/lamps.zs") == "bright = true\n");
         CHECK_FALSE(has_unpublished_changes(all.launcher, "a"));
