@@ -204,4 +204,10 @@ void ZipWriter::finish() {
     waiting_.clear();
 }
 
+bool is_packed(const fs::path& file) {
+    constexpr std::string_view endings[] = {".jar", ".zip", ".mca", ".mcr", ".mcc", ".png",
+                                            ".jpg", ".ogg", ".mp3", ".mp4", ".gz",  ".7z"};
+    return std::ranges::count(endings, ascii_lower(file.extension().string())) > 0;
+}
+
 }  // namespace base

@@ -58,4 +58,7 @@ private:
     const std::string time_;
 };
 
+// Whether files of this name are compressed already, as jars, images and the game's regions are.
+bool is_packed(const std::filesystem::path&);
+
 }  // namespace base

@@ -63,3 +63,20 @@ TEST_CASE("a zip archive refuses a second file of the same name, and passes on w
     CHECK_THROWS_AS(writer.add("a", ""), ArchiveError);
     CHECK_THROWS_WITH(writer.finish(), "disk full");
 }
+
+TEST_CASE("a zip archive of more files than the old format knows, and of what does not get smaller, is read again") {
+    const base::PrivateFolder folder(std::filesystem::temp_directory_path());
+    const std::string jar = base::random_bytes(600'000);
+    base::replace_file(folder.path() / "a.jar", jar);
+    base::PendingFile file(folder.path() / "a.zip");
+    ZipWriter writer([&](std::string_view bytes) { file.write(bytes); });
+    writer.add_file("a.jar", folder.path() / "a.jar", {}, ZipWriter::Packing::gaps);
+    for (int i = 0; i < 70'000; ++i) writer.add(std::to_string(i), "x");
+    writer.finish();
+    file.commit(base::Flush::no);
+
+    const base::ZipFile zip(folder.path() / "a.zip");
+    CHECK(zip.entries().size() == 70'001);
+    CHECK(zip.read("a.jar") == jar);
+    CHECK(zip.read("69999") == "x");
+}

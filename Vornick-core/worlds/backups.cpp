@@ -22,9 +22,7 @@ bool may_be_missing(const fs::path& file) { return file.filename() == "session.l
 
 // The game compresses the chunks of a region by itself, and fills each up with zeros to whole sectors.
 base::ZipWriter::Packing packing_for(const fs::path& file) {
-    const fs::path extension = file.extension();
-    const bool is_region = extension == ".mca" || extension == ".mcr" || extension == ".mcc";
-    return is_region ? base::ZipWriter::Packing::gaps : base::ZipWriter::Packing::fast;
+    return base::is_packed(file) ? base::ZipWriter::Packing::gaps : base::ZipWriter::Packing::fast;
 }
 
 // Calls `take` for every regular file. Links are left out.

@@ -126,10 +126,14 @@ void write_zip(const std::vector<PackFile>& files, base::ZipWriter::Sink sink, c
                const std::function<void(std::uint64_t)>& on_written) {
     base::ZipWriter writer(std::move(sink), 0);
     for (const PackFile& file : files) {
+        const auto add = [&](const std::filesystem::path& content) {
+            using enum base::ZipWriter::Packing;
+            writer.add_file(file.path, content, stop, base::is_packed(content) ? gaps : well);
+        };
         try {
             base::throw_if_cancelled(stop);
             if (const auto* bytes = std::get_if<std::string>(&file.content)) writer.add(file.path, *bytes);
-            else writer.add_file(file.path, std::get<std::filesystem::path>(file.content), stop);
+            else add(std::get<std::filesystem::path>(file.content));
         } catch (const base::ArchiveError& error) { throw Error("zip entry " + file.path + ": " + error.what()); }
         if (on_written) on_written(file.size);
     }
