@@ -99,6 +99,7 @@ export function PlayPage() {
       sharePending={pending.value ?? false}
       onShare={() => openSharing(id)}
       onUpdatePack={versionId => openPackUpdate(instance, versionId)}
+      onRetryPack={() => void workOnPack(id, 'sync_modpack').catch(report)}
     />
   )
 }
@@ -126,7 +127,7 @@ export function ContentPage() {
 
 /** Asked again after each work on the pack. */
 function usePackStatus(instance: Instance | undefined, busy: boolean) {
-  const instanceId = instance && instance.pack.kind !== 'none' ? instance.id : null
+  const instanceId = instance?.id ?? null // also of packs that came as files
   const status = useNative(instanceId && `modpack-status:${instanceId}`, () => call('modpack_status', { instanceId: instanceId! }))
   const { reload } = status
   const wasBusy = useRef(busy)

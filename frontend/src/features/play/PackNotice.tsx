@@ -7,7 +7,7 @@ import type { PlayViewProps } from './props'
 import { failureSummary, hasUpdate } from './packState'
 
 /** Says above the big button what it is about to do to the pack, and what is missing of it. */
-export function PackNotice({ instance, packStatus: status, busy, running, onUpdatePack }: PlayViewProps) {
+export function PackNotice({ instance, packStatus: status, busy, running, onUpdatePack, onRetryPack }: PlayViewProps) {
   const t = useTranslate()
   const newer = useNewerVersion(instance, status)
   if (!status || busy || running) return null
@@ -35,15 +35,20 @@ export function PackNotice({ instance, packStatus: status, busy, running, onUpda
         </p>
       )}
       {!complete && failed.length > 0 && (
-        <button
-          type="button"
-          title={t('play.filesFailedDetails')}
-          onClick={() => pushToast(failureSummary(status, t), 'error')}
-          className="relative -mb-1 flex items-center gap-2 text-left text-warn hover:underline"
-        >
-          <TriangleAlert className="size-4 shrink-0" />
-          {t(locked ? 'play.filesFailed' : 'play.filesFailedUnlocked', { count: failed.length })}
-        </button>
+        <p className="relative -my-1 flex items-center gap-2">
+          <button
+            type="button"
+            title={t('play.filesFailedDetails')}
+            onClick={() => pushToast(failureSummary(status, t), 'error')}
+            className="flex items-center gap-2 text-left text-warn hover:underline"
+          >
+            <TriangleAlert className="size-4 shrink-0" />
+            {t(locked ? 'play.filesFailed' : 'play.filesFailedUnlocked', { count: failed.length })}
+          </button>
+          <Button variant="quiet" size="sm" onClick={onRetryPack}>
+            {t('ui.tryAgain')}
+          </Button>
+        </p>
       )}
     </>
   )

@@ -27,6 +27,7 @@ const actions = {
   onOpenSettings: vi.fn(),
   onShare: vi.fn(),
   onUpdatePack: vi.fn(),
+  onRetryPack: vi.fn(),
 }
 
 function open(stored: Partial<Instance>, props: Partial<PlayViewProps> = {}) {
@@ -139,6 +140,12 @@ test("a provider's newer version is offered, not forced", async () => {
   expect(document.body.textContent).toContain('Version 1.1.0 of the modpack is available.')
   await press('Update')
   expect(actions.onUpdatePack).toHaveBeenCalledWith('id-1.1.0')
+})
+
+test('what is missing of a pack that came as a file can be tried again', async () => {
+  await open({ pack: { kind: 'none' } }, { packStatus: status({ complete: false, failed: ['mods/a.jar'] }) })
+  await press('Try again')
+  expect(actions.onRetryPack).toHaveBeenCalled()
 })
 
 test('files that are missing are told with their reasons', () => {

@@ -28,4 +28,6 @@ export interface PlayViewProps {
   onShare: () => void
   /** Moves to a version of the pack, by its id. */
   onUpdatePack: (versionId: string) => void
+  /** Fetches what is missing of the pack. */
+  onRetryPack: () => void
 }
