@@ -90,29 +90,35 @@ void names(const Launcher& launcher, testing::StandIn& server, testing::ContentS
     }
 }
 
-// The player's own mods of Modrinth, of which every tenth has a newer version.
+// The player's own mods, half of them of CurseForge, of which every tenth has a newer version.
 void update(const Launcher& launcher, testing::StandIn& server, testing::ContentServices& content) {
-    constexpr int mods = 200;
+    constexpr int mods = 600;
     std::vector<UserItem> items;
     for (int i = 0; i < mods; ++i) {
         const std::string name = "own" + std::to_string(i);
         std::vector<testing::ContentFile> files = {{.name = name + "-1.jar"}};
         if (i % 10 == 0) files.push_back({.name = name + "-2.jar"});
-        const auto published = content.publish("modrinth", {.title = name, .files = std::move(files)});
+        const std::string provider = i % 2 ? "curseforge" : "modrinth";
+        const auto published = content.publish(provider, {.title = name, .files = std::move(files)});
         items.push_back({.name = name,
                          .filename = name + "-1.jar",
                          .path = "mods/" + name + "-1.jar",
                          .category = "mods",
-                         .modrinth_id = published.id,
-                         .modrinth_version = published.files[0].version_id,
-                         .source = "modrinth"});
+                         .source = provider});
+        if (i % 2) {
+            items.back().curseforge_id = std::stoll(published.id);
+            items.back().curseforge_file = std::stoll(published.files[0].version_id);
+        } else {
+            items.back().modrinth_id = published.id;
+            items.back().modrinth_version = published.files[0].version_id;
+        }
         base::create_folders(launcher.paths.instance_game_dir("update") / "mods");
         base::PendingFile(launcher.paths.instance_game_dir("update") / items.back().path).commit(base::Flush::no);
     }
     change_record<UserContent>(launcher.paths.user_content("update"), [&](UserContent& own) { own.items = items; });
     server.forget_requests();
     std::size_t updated = 0;
-    const double time = milliseconds([&] { updated = update_content(launcher, "update", {}, {}, {}).size(); });
+    const double time = milliseconds([&] { updated = update_content(launcher, "update", {}, {}, {}).updated.size(); });
     std::printf("content-update %.0f ms (%zu of %d mods updated, %zu requests of 100 ms)\n", time, updated, mods,
                 server.requests().size());
 }

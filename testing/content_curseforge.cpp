@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <set>
 
 namespace testing {
 namespace {
@@ -64,6 +65,30 @@ Json file_document(const StoredProject& project, const StoredFile& stored) {
             {"modules", Json::array()}};
 }
 
+int loader_number(const std::string& name) {
+    return name == "forge" ? 1 : name == "fabric" ? 4 : name == "quilt" ? 5 : 6;
+}
+
+Json latest_files(const StoredProject& project) {
+    std::set<std::pair<std::string, std::string>> seen;
+    Json out = Json::array();
+    for (const StoredFile& stored : project.files)
+        for (const std::string& version : stored.file.game_versions) {
+            const auto add = [&](const std::string& loader) {
+                if (!seen.emplace(version, loader).second) return;
+                out.push_back({{"gameVersion", version},
+                               {"fileId", std::stoll(stored.published.version_id)},
+                               {"filename", stored.file.name},
+                               {"releaseType", 1},
+                               {"gameVersionTypeId", 75125},
+                               {"modLoader", loader.empty() ? Json() : Json(loader_number(loader))}});
+            };
+            for (const std::string& loader : stored.file.loaders) add(loader);
+            if (stored.file.loaders.empty()) add("");
+        }
+    return out;
+}
+
 Json mod_document(const StoredProject& stored, const std::string& icon, const std::string& banner) {
     const ContentProject& project = stored.project;
     Json in = Json::array();
@@ -89,6 +114,7 @@ Json mod_document(const StoredProject& stored, const std::string& icon, const st
         {"logo", {{"id", 1}, {"title", "icon"}, {"thumbnailUrl", icon}, {"url", icon}}},
         {"screenshots", Json::array({{{"id", 2}, {"title", "Evening"}, {"thumbnailUrl", banner}, {"url", banner}}})},
         {"latestFiles", Json::array()},
+        {"latestFilesIndexes", latest_files(stored)},
         {"dateCreated", stored.date},
         {"dateModified", stored.date},
         {"dateReleased", stored.date},

@@ -217,12 +217,23 @@ Reply ContentServices::Store::answer_modrinth(const Request& request) {
     } else if (path[0] == "version_files") {
         const Json wanted = Json::parse(request.body);
         const auto hashes = wanted["hashes"].get<std::set<std::string>>();
+        const auto fits = [&](const char* key, const std::vector<std::string>& has) {
+            return std::ranges::any_of(
+                wanted.at(key), [&](const Json& one) { return std::ranges::count(has, one.get<std::string>()) > 0; });
+        };
+        const bool newest = path.size() > 1 && path[1] == "update";
         out = Json::object();
-        for (const StoredProject& project : all)
+        for (const StoredProject& project : all) {
+            const auto latest = std::ranges::find_if(project.files, [&](const StoredFile& file) {
+                return newest && fits("game_versions", file.file.game_versions) && fits("loaders", file.file.loaders);
+            });
             for (const StoredFile& file : project.files) {
                 const std::string& hash = wanted["algorithm"] == "sha1" ? file.published.sha1 : file.published.sha512;
-                if (hashes.contains(hash)) out[hash] = version_document(project, file);
+                if (!hashes.contains(hash)) continue;
+                if (!newest) out[hash] = version_document(project, file);
+                else if (latest != project.files.end()) out[hash] = version_document(project, *latest);
             }
+        }
     } else if (path[0] == "project") {
         const StoredProject* project = find_project("modrinth", path.at(1));
         if (!project) return refusal(404, "not_found", "the requested route does not exist");

@@ -3,8 +3,10 @@
 #include "Vornick-core/content/fetch.h"
 #include "Vornick-core/content/fit.h"
 #include "Vornick-core/error.h"
+#include "base/text.h"
 #include "packwiz/parallel.h"
 
+#include <algorithm>
 #include <functional>
 #include <utility>
 
@@ -28,7 +30,7 @@ class Plan {
 public:
     Plan(const Launcher& launcher, const std::string& instance_id, const WantedContent& wanted,
          const std::stop_token& stop)
-        : launcher_(launcher), instance_id_(instance_id), wanted_(wanted),
+        : launcher_(launcher), instance_id_(instance_id), wanted_(wanted), stop_(stop),
           provider_(launcher.provider(wanted.source, packwiz::Urgency::waiting, stop)),
           provider_name_(wanted.source == "curseforge" ? "curseforge" : "modrinth"),
           records_(content_records(launcher, instance_id)) {
@@ -41,6 +43,8 @@ public:
         std::vector<std::string> ids;
         for (const FoundContent& found : all_) ids.push_back(found.project_id);
         projects_ = provider_->projects(ids);
+        for (std::size_t i = 0; i < all_.size(); ++i)
+            records_.check_path(all_[i].path(), {provider_name_, ids[i]}, projects_[i] ? projects_[i]->title : ids[i]);
     }
 
     std::size_t size() const { return all_.size(); }
@@ -88,13 +92,42 @@ private:
             if (!dependency.required || !dependency.project_id || !seen_.insert(*dependency.project_id).second)
                 continue;
             const ProjectRef project{provider_name_, *dependency.project_id};
-            if (records_.pack_has(project) || records_.has_own(project)) continue;
+            if (records_.pack_has(project) || records_.has_own(project) || is_there_from_other_provider(project.id))
+                continue;
             FoundContent found = find_dependency(project.id, dependency.version_id);
             if (records_.pack_lists(found.path())) continue;  // from another provider
             const ResolvedVersion further = found.version;
             all_.push_back(std::move(found));
             add_required_by(further, level + 1);
         }
+    }
+
+    bool is_there_from_other_provider(const std::string& id) {
+        if (!other_titles_) other_titles_ = titles_of_other_provider();
+        if (other_titles_->empty()) return false;
+        const auto project = std::move(provider_->projects({&id, 1}).front());
+        return project && other_titles_->contains(base::lower(project->title));
+    }
+
+    // Records of packs may have no more than the names of files.
+    std::set<std::string> titles_of_other_provider() const {
+        const std::string other = provider_name_ == "modrinth" ? "curseforge" : "modrinth";
+        std::set<std::string> titles;
+        std::vector<std::string> ids;
+        const auto add = [&](const auto& item) {
+            if (const ContentIds known = ids_of(item); known.provider == other && known.project_id) {
+                titles.insert(base::lower(item.name));
+                ids.push_back(*known.project_id);
+            }
+        };
+        std::ranges::for_each(records_.own, add);
+        std::ranges::for_each(records_.pack, add);
+        if (ids.empty()) return titles;
+        try {
+            for (const auto& project : launcher_.provider(other, packwiz::Urgency::waiting, stop_)->projects(ids))
+                if (project) titles.insert(base::lower(project->title));
+        } catch (const packwiz::Error&) {}  // without a key for it, for example
+        return titles;
     }
 
     FoundContent find_dependency(const std::string& id, const std::optional<std::string>& version_id) const {
@@ -106,9 +139,11 @@ private:
     const Launcher& launcher_;
     const std::string& instance_id_;
     const WantedContent& wanted_;
+    const std::stop_token& stop_;
     const std::unique_ptr<packwiz::Provider> provider_;
     const std::string provider_name_;
     ContentRecords records_;
+    std::optional<std::set<std::string>> other_titles_;  // in lower case; looked up when it matters
     std::set<std::string> seen_;
     std::vector<FoundContent> all_;
     std::vector<std::optional<Project>> projects_;

@@ -29,6 +29,26 @@ struct ContentUpdate {
     static json::Fields json_fields();
 };
 
+struct ContentFailure {
+    std::string name, reason;
+
+    static json::Fields json_fields();
+};
+
+struct ContentUpdates {
+    std::vector<ContentUpdate> updates;
+    std::vector<ContentFailure> failed;  // what could not be checked
+
+    static json::Fields json_fields();
+};
+
+struct UpdateResult {
+    std::vector<std::string> updated;    // names
+    std::vector<ContentFailure> failed;  // what could not be checked or updated, and stays as it is
+
+    static json::Fields json_fields();
+};
+
 struct InstallResult {
     InstalledMod item;
     std::vector<std::string> dependencies;  // the names of what came along
@@ -44,13 +64,13 @@ InstallResult install_content(const Launcher&, const std::string& instance_id, c
 std::vector<BlockedMod> blocked_content(const Launcher&, const std::string& instance_id, const WantedContent&,
                                         const std::stop_token&);
 
-// What update_content() would change, as far as the providers answer. Throws when none does.
-std::vector<ContentUpdate> content_updates(const Launcher&, const std::string& instance_id, const std::stop_token&);
+// What update_content() would change.
+ContentUpdates content_updates(const Launcher&, const std::string& instance_id, const std::stop_token&);
 
 // Brings what the player added to its newest fitting version, only what `keys` ("modrinth:" and a project's id) names
-// where there are any. Answers the names of what changed; what cannot be updated stays as it is.
-std::vector<std::string> update_content(const Launcher&, const std::string& instance_id,
-                                        const std::optional<std::set<std::string>>& keys, const ManualFiles&,
-                                        const std::stop_token&);
+// where there are any.
+UpdateResult update_content(const Launcher&, const std::string& instance_id,
+                            const std::optional<std::set<std::string>>& keys, const ManualFiles&,
+                            const std::stop_token&);
 
 }  // namespace Vornick_core

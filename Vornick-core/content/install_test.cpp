@@ -48,8 +48,11 @@ struct Installs : ContentFixture {
             return names;
         } catch (const CoreError& error) { return error.what(); }
     }
+    // What was updated, and what failed with the reason.
     Rows update(const std::optional<std::set<std::string>>& keys = {}) {
-        return update_content(launcher, "a", keys, {}, {});
+        UpdateResult result = update_content(launcher, "a", keys, {}, {});
+        for (const ContentFailure& one : result.failed) result.updated.push_back(one.name + ": " + one.reason);
+        return result.updated;
     }
 };
 
@@ -121,24 +124,59 @@ TEST_CASE_FIXTURE(Installs, "what may not be fetched is downloaded by the player
     write("somewhere/download", jar);
     install_content(launcher, "a", wanted, {});
     CHECK(files() == Files{{"mods/hand.jar", jar}, {"mods/needs.jar", "needs.jar"}});
-    CHECK(content_updates(launcher, "a", {}).empty());
+    CHECK(content_updates(launcher, "a", {}).updates.empty());
 
     content.publish("curseforge",
                     {.title = "ByHand",
                      .files = {{.name = "hand-2.jar", .bytes = newer, .version = "2", .manual_only = true}},
                      .id = by_hand.id});
-    const auto updates = content_updates(launcher, "a", {});
+    const auto updates = content_updates(launcher, "a", {}).updates;
     REQUIRE(updates.size() == 1);
     CHECK(updates[0].key == "curseforge:" + by_hand.id);
     REQUIRE(updates[0].blocked);
-    CHECK(update().empty());
+    CHECK(update().at(0).starts_with("ByHand: modpack error: hand-2.jar can only be downloaded by hand, from "));
     write("somewhere/download", newer);
-    CHECK(update_content(launcher, "a", {}, {{updates[0].blocked->filename, game / "somewhere/download"}}, {}) ==
-          Rows{"ByHand"});
+    CHECK(
+        update_content(launcher, "a", {}, {{updates[0].blocked->filename, game / "somewhere/download"}}, {}).updated ==
+        Rows{"ByHand"});
     CHECK(files().at("mods/hand-2.jar") == newer);
 
-    server.serve("/curseforge/mods/*", {.status = 403});
-    CHECK_THROWS_AS(content_updates(launcher, "a", {}), ModpackError);  // and not "nothing is newer"
+    server.serve("/curseforge/mods", {.status = 403});
+    const ContentUpdates unknown = content_updates(launcher, "a", {});
+    CHECK(unknown.updates.empty());
+    CHECK(unknown.failed.size() == 2);
+}
+
+TEST_CASE_FIXTURE(Installs, "a file never takes the place of another project's") {
+    publish("Lamps", {{.name = "core.jar", .bytes = "lamps"}});
+    publish("Doors", {{.name = "core.jar", .bytes = "doors"}});
+    publish("House", {{.name = "house.jar", .dependencies = {"Doors"}}});
+    install("Lamps");
+    const std::string refusal =
+        "modpack error: core.jar is already the file of Lamps; remove that first to install Doors";
+    CHECK(install("Doors") == refusal);
+    CHECK(install("House") == refusal);
+    CHECK(files() == Files{{"mods/core.jar", "lamps"}});
+
+    // The other provider's version of the same does.
+    const auto lamps = publish("Lamps", {{.name = "core.jar", .bytes = "lamps, too"}}, "curseforge");
+    CHECK(install(lamps.id, {}, "mod", "curseforge") == "");
+    CHECK(files() == Files{{"mods/core.jar", "lamps, too"}});
+    CHECK(own().size() == 1);
+}
+
+TEST_CASE_FIXTURE(Installs, "what is required may be there from the other provider") {
+    const auto lamps = publish("Lamps", {{.name = "l.jar"}}, "curseforge");
+    const auto doors = publish("Doors", {{.name = "d.jar"}}, "curseforge");
+    record_pack({{.name = "d.jar",  // all that some packs say
+                  .filename = "d.jar",
+                  .path = "mods/d.jar",
+                  .source = "curseforge",
+                  .curseforge_id = std::stoll(doors.id)}});
+    install(lamps.id, {}, "mod", "curseforge");
+    for (const char* name : {"Lamps", "Doors", "Other"}) publish(name);
+    publish("House", {{.name = "house.jar", .dependencies = {"Lamps", "Doors", "Other"}}});
+    CHECK(install("House") == "Other");
 }
 
 TEST_CASE_FIXTURE(Installs, "each type has its place, and the result tells all") {
@@ -187,9 +225,15 @@ TEST_CASE_FIXTURE(Installs, "updates take what is newer and change nothing else"
                            {"mods/Broken-1.jar", "Broken-1.jar"},
                            {"mods/Other-1.jar", "Other-1.jar"},
                            {"mods/dropped.jar", ""}});
-    CHECK(update() == Rows{"Other"});
+    const std::string corrupt = "Broken: modpack error: Downloaded file failed hash verification";
+    CHECK(update() == Rows{"Other", corrupt});
     CHECK(files()["mods/Broken-1.jar"] == "Broken-1.jar");
     CHECK(own().size() == 6);
+
+    server.serve("/modrinth/version_files/update", {.status = 403});
+    const Rows failed = update();
+    CHECK(failed.size() == 6);
+    CHECK(failed.at(0).ends_with(": modpack error: network error: versions -> 403 Forbidden"));
 }
 
 TEST_CASE_FIXTURE(Installs, "what is removed during its update does not come back") {

@@ -106,6 +106,7 @@ std::vector<UserItem> place(const Launcher& launcher, const std::string& instanc
             if (one.as == NewContent::As::dependency && placing.is_provided(one.item)) continue;
             if (one.as == NewContent::As::update && !placing.records().has_own(project_of(one.item))) continue;
             check_lock(launcher, instance_id, placing.records(), project_of(one.item), one.item.path);
+            placing.records().check_path(one.item.path, project_of(one.item), one.item.name);
             wanted.push_back(std::move(one));
         }
         placing.announce(wanted);

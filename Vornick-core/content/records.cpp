@@ -2,8 +2,11 @@
 
 #include "Vornick-core/packs/modpack.h"
 #include "Vornick-core/record_file.h"
+#include "base/text.h"
 
 #include <algorithm>
+
+#include <fmt/format.h>
 
 namespace Vornick_core {
 
@@ -37,6 +40,19 @@ bool ContentRecords::is_there(const packwiz::ContentFolder& content, const UserI
     std::error_code missing;
     return fs::exists(content.plain(item.path), missing) ||
            (!pack_lists(item.path) && fs::exists(content.switched_off(item.path), missing));
+}
+
+void ContentRecords::check_path(const std::string& path, const ProjectRef& project, const std::string& title) const {
+    const auto check = [&](const auto& item) {
+        const ContentIds ids = ids_of(item);
+        if (item.path != path || !ids.project_id || is_of(item, project)) return;
+        const bool has_title = item.name != item.filename;
+        if (ids.provider != project.provider && (!has_title || base::lower(item.name) == base::lower(title))) return;
+        throw ModpackError(fmt::format("{} is already the file of {}; remove that first to install {}", item.filename,
+                                       item.name, title));
+    };
+    std::ranges::for_each(own, check);
+    std::ranges::for_each(pack, check);
 }
 
 ContentRecords content_records(const Launcher& launcher, const std::string& instance_id) {

@@ -39,6 +39,8 @@ struct ContentRecords {
     // Whether there is the file that the item tells of. One that is off at a path of the pack is the pack's.
     bool is_there(const packwiz::ContentFolder&, const UserItem&) const;
     void drop_missing(const packwiz::ContentFolder&);
+    // Throws when the path is that of another project's file. The other provider's version of the same is no other.
+    void check_path(const std::string& path, const ProjectRef&, const std::string& title) const;
 };
 
 // What cannot be read is empty.

@@ -7,94 +7,139 @@
 #include <algorithm>
 #include <map>
 #include <memory>
-#include <span>
 #include <utility>
 
 namespace Vornick_core {
 namespace {
+
+using packwiz::ResolvedVersion;
 
 std::string project_type(const UserItem& item) {
     if (item.category == "resourcepacks") return "resourcepack";
     return item.category == "shaderpacks" ? "shader" : "mod";
 }
 
-// Runs a step that may fail without a word: the item then stays as it is.
+// What the player added, on its way to a newer version.
+struct Item {
+    std::string name;
+    ContentIds ids;
+    std::string type;
+    std::optional<FoundContent> newer = {};
+    std::string failure = {};
+};
+
+// Runs a step whose failure the rest does not mind. Empty when it went well.
 template <class Step>
-auto try_step(const Step& step) -> std::optional<decltype(step())> {
+std::string failure_of(const Step& step) {
     try {
-        return step();
-    } catch (const CoreError&) {
-    } catch (const packwiz::Error&) {
-    } catch (const base::FileError&) {}
-    return std::nullopt;
+        with_io_errors([&] { with_modpack_errors(step); });
+    } catch (const CoreError& error) { return error.what(); }
+    return {};
 }
 
 class Update {
 public:
     Update(const Launcher& launcher, const std::string& instance_id, const std::stop_token& stop)
-        : launcher_(launcher), instance_id_(instance_id), stop_(stop),
-          modrinth_(launcher.provider("modrinth", packwiz::Urgency::waiting, stop)),
-          curseforge_(launcher.provider("curseforge", packwiz::Urgency::waiting, stop)) {}
+        : launcher_(launcher), instance_id_(instance_id), stop_(stop), workers_(launcher.pack_installer().workers) {
+        for (const char* name : {"modrinth", "curseforge"})
+            providers_[name] = launcher.provider(name, packwiz::Urgency::waiting, stop);
+    }
+
+    // What the player added, only what `keys` names where there are any, with what is newer.
+    std::vector<Item> check(const std::optional<std::set<std::string>>& keys) const {
+        std::vector<Item> items = own_items(keys);
+        std::map<std::pair<std::string, std::string>, std::vector<Item*>> groups;  // by provider and type
+        for (Item& item : items) groups[{item.ids.provider, item.type}].push_back(&item);
+        for (const auto& [key, group] : groups) check(*providers_.at(key.first), key.second, group);
+        look_up_projects(items);
+        return items;
+    }
+
+    std::optional<packwiz::Project> project(const FoundContent& found) const {
+        return std::move(providers_.at(found.source)->projects({&found.project_id, 1}).front());
+    }
+
+    // A few at a time: each is an open file until it is placed.
+    void bring(std::vector<Item>& items, const ManualFiles& manual_files) const {
+        std::vector<Item*> outdated;
+        for (Item& item : items)
+            if (item.newer) outdated.push_back(&item);
+        while (!outdated.empty()) {
+            const auto rest = outdated.begin() + static_cast<std::ptrdiff_t>(std::min(workers_, outdated.size()));
+            const std::vector part(outdated.begin(), rest);
+            outdated.erase(outdated.begin(), rest);
+            auto fetched = packwiz::parallel_run(part, workers_, stop_, [&](Item* item, const std::stop_token&) {
+                std::vector<NewContent> one;
+                item->failure = failure_of([&] { one.push_back(fetch(*item->newer, manual_files)); });
+                return one;
+            });
+            for (std::size_t i = 0; i < part.size(); ++i) {
+                if (fetched[i].empty()) continue;
+                part[i]->failure = failure_of([&] {
+                    // The player may have removed it meanwhile.
+                    if (place(launcher_, instance_id_, std::move(fetched[i])).empty()) part[i]->newer.reset();
+                });
+            }
+        }
+    }
+
+private:
+    std::vector<Item> own_items(const std::optional<std::set<std::string>>& keys) const {
+        ContentRecords records = content_records(launcher_, instance_id_);
+        records.drop_missing(packwiz::ContentFolder(launcher_.paths.instance_game_dir(instance_id_), stop_));
+        std::vector<Item> items;
+        for (UserItem& item : records.own) {
+            ContentIds ids = ids_of(item);
+            if (!ids.project_id || !ids.version_id || (keys && !keys->contains(ids.provider + ':' + *ids.project_id)))
+                continue;
+            items.push_back({std::move(item.name), std::move(ids), project_type(item)});
+        }
+        return items;
+    }
+
+    void check(packwiz::Provider& provider, const std::string& type, const std::vector<Item*>& items) const {
+        const Fit fit = fit_for(launcher_, instance_id_, type);
+        std::vector<packwiz::VersionRef> installed;
+        for (const Item* item : items) installed.push_back({*item->ids.project_id, *item->ids.version_id});
+        std::map<std::string, std::optional<ResolvedVersion>> newest;
+        const std::string failure =
+            failure_of([&] { newest = provider.newest_versions(installed, fit.game_version, fit.loader); });
+        const auto decide = [&](Item* item, const std::stop_token&) {
+            item->failure = !failure.empty() ? failure : failure_of([&] {
+                const auto told = newest.find(*item->ids.project_id);
+                std::optional<ResolvedVersion> version;
+                if (told != newest.end()) {
+                    version = told->second;
+                } else if (auto all = provider.list_versions(*item->ids.project_id, fit.game_version, fit.loader);
+                           !all.empty()) {
+                    version = std::move(all.front());
+                }
+                if (version && version->version_id != item->ids.version_id)
+                    item->newer = {item->ids.provider, *item->ids.project_id, type, *std::move(version)};
+            });
+            return true;
+        };
+        packwiz::parallel_run(items, workers_, stop_, decide);
+    }
+
+    // All in a few requests; project() then finds them remembered.
+    void look_up_projects(const std::vector<Item>& items) const {
+        std::map<std::string, std::vector<std::string>> ids;
+        for (const Item& item : items)
+            if (item.newer) ids[item.ids.provider].push_back(*item.ids.project_id);
+        for (const auto& [provider, projects] : ids) providers_.at(provider)->projects(projects);
+    }
 
     NewContent fetch(const FoundContent& found, const ManualFiles& manual_files) const {
         return fetch_content(launcher_, instance_id_, found, project(found), manual_files, NewContent::As::update,
                              stop_);
     }
 
-    std::optional<packwiz::Project> project(const FoundContent& found) const {
-        return std::move(provider(found.source).projects({&found.project_id, 1}).front());
-    }
-
-    enum class Silence { accept, report };
-
-    // What has a newer version, with the old names. Of single items nobody may know; Silence is when that goes for all.
-    std::vector<std::pair<std::string, FoundContent>> outdated(const std::optional<std::set<std::string>>& keys,
-                                                               Silence silence) const {
-        ContentRecords records = content_records(launcher_, instance_id_);
-        records.drop_missing(packwiz::ContentFolder(launcher_.paths.instance_game_dir(instance_id_), stop_));
-        std::vector<UserItem> items = std::move(records.own);
-        std::erase_if(items, [&](const UserItem& item) {
-            const ContentIds ids = ids_of(item);
-            return !ids.project_id || !ids.version_id ||
-                   (keys && !keys->contains(ids.provider + ':' + *ids.project_id));
-        });
-        auto found = packwiz::parallel_run(
-            items, launcher_.pack_installer().workers, stop_,
-            [&](const UserItem& item, const std::stop_token&) { return try_step([&] { return newer(item); }); });
-        const bool silent = std::ranges::none_of(found, [](const auto& answer) { return answer.has_value(); });
-        if (silent && !items.empty() && silence == Silence::report) newer(items.front());  // throws the reason
-        std::vector<std::pair<std::string, FoundContent>> outdated;
-        for (std::size_t i = 0; i < items.size(); ++i)
-            if (found[i] && *found[i]) outdated.emplace_back(items[i].name, **std::move(found[i]));
-        look_up_projects(outdated);
-        return outdated;
-    }
-
-private:
-    std::optional<FoundContent> newer(const UserItem& item) const {
-        const ContentIds ids = ids_of(item);
-        const std::string type = project_type(item);
-        const Fit fit = fit_for(launcher_, instance_id_, type);
-        auto versions = provider(ids.provider).list_versions(*ids.project_id, fit.game_version, fit.loader);
-        if (versions.empty() || versions.front().version_id == ids.version_id) return std::nullopt;
-        return FoundContent{ids.provider, *ids.project_id, type, std::move(versions.front())};
-    }
-
-    // All in a few requests; project() then finds them remembered.
-    void look_up_projects(const std::vector<std::pair<std::string, FoundContent>>& outdated) const {
-        std::map<std::string, std::vector<std::string>> ids;
-        for (const auto& [name, found] : outdated) ids[found.source].push_back(found.project_id);
-        for (const auto& [source, projects] : ids) provider(source).projects(projects);
-    }
-
-    packwiz::Provider& provider(const std::string& name) const {
-        return name == "curseforge" ? *curseforge_ : *modrinth_;
-    }
-
     const Launcher& launcher_;
     const std::string& instance_id_;
     const std::stop_token& stop_;
-    const std::unique_ptr<packwiz::Provider> modrinth_, curseforge_;
+    const std::size_t workers_;
+    std::map<std::string, std::unique_ptr<packwiz::Provider>> providers_;
 };
 
 }  // namespace
@@ -108,45 +153,55 @@ json::Fields ContentUpdate::json_fields() {
     return {"ContentUpdate", fields};
 }
 
-std::vector<ContentUpdate> content_updates(const Launcher& launcher, const std::string& instance_id,
-                                           const std::stop_token& stop) {
-    return with_io_errors([&] {
-        return with_modpack_errors([&] {
-            const Update update(launcher, instance_id, stop);
-            std::vector<ContentUpdate> updates;
-            for (const auto& [name, found] : update.outdated({}, Update::Silence::report))
-                updates.push_back({found.source + ':' + found.project_id, found.version.version_number,
-                                   blocked_file(found, update.project(found))});
-            return updates;
-        });
-    });
+json::Fields ContentUpdates::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&ContentUpdates::updates>("updates"),
+        json::required<&ContentUpdates::failed>("failed"),
+    };
+    return {"ContentUpdates", fields};
 }
 
-std::vector<std::string> update_content(const Launcher& launcher, const std::string& instance_id,
-                                        const std::optional<std::set<std::string>>& keys,
-                                        const ManualFiles& manual_files, const std::stop_token& stop) {
-    const Update update(launcher, instance_id, stop);
-    const std::size_t workers = launcher.pack_installer().workers;
-    const auto outdated = update.outdated(keys, Update::Silence::accept);
+json::Fields ContentFailure::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&ContentFailure::name>("name"),
+        json::required<&ContentFailure::reason>("reason"),
+    };
+    return {"ContentFailure", fields};
+}
 
-    // A few at a time: each is an open file until it is placed.
-    std::vector<std::string> updated;
-    for (std::size_t begin = 0; begin < outdated.size(); begin += workers) {
-        const std::vector part(
-            outdated.begin() + static_cast<std::ptrdiff_t>(begin),
-            outdated.begin() + static_cast<std::ptrdiff_t>(std::min(begin + workers, outdated.size())));
-        auto fetched = packwiz::parallel_run(part, workers, stop, [&](const auto& one, const std::stop_token&) {
-            return try_step([&] { return update.fetch(one.second, manual_files); });
-        });
-        for (std::size_t i = 0; i < part.size(); ++i) {
-            if (!fetched[i]) continue;
-            std::vector<NewContent> one;
-            one.push_back(*std::move(fetched[i]));
-            const auto placed = try_step([&] { return place(launcher, instance_id, std::move(one)); });
-            if (placed && !placed->empty()) updated.push_back(part[i].first);
-        }
+json::Fields UpdateResult::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&UpdateResult::updated>("updated"),
+        json::required<&UpdateResult::failed>("failed"),
+    };
+    return {"UpdateResult", fields};
+}
+
+ContentUpdates content_updates(const Launcher& launcher, const std::string& instance_id, const std::stop_token& stop) {
+    const Update update(launcher, instance_id, stop);
+    ContentUpdates result;
+    for (Item& item : update.check({})) {
+        if (!item.failure.empty()) result.failed.push_back({std::move(item.name), std::move(item.failure)});
+        else if (item.newer)
+            result.updates.push_back({item.newer->source + ':' + item.newer->project_id,
+                                      item.newer->version.version_number,
+                                      blocked_file(*item.newer, update.project(*item.newer))});
     }
-    return updated;
+    return result;
+}
+
+UpdateResult update_content(const Launcher& launcher, const std::string& instance_id,
+                            const std::optional<std::set<std::string>>& keys, const ManualFiles& manual_files,
+                            const std::stop_token& stop) {
+    const Update update(launcher, instance_id, stop);
+    std::vector<Item> items = update.check(keys);
+    update.bring(items, manual_files);
+    UpdateResult result;
+    for (Item& item : items) {
+        if (!item.failure.empty()) result.failed.push_back({std::move(item.name), std::move(item.failure)});
+        else if (item.newer) result.updated.push_back(std::move(item.name));
+    }
+    return result;
 }
 
 }  // namespace Vornick_core

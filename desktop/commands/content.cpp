@@ -21,7 +21,7 @@ std::vector<Vornick_core::BlockedMod> blocked_content(AppState& state, const cal
                                          state.background.quitting());
 }
 
-std::vector<Vornick_core::ContentUpdate> content_updates(AppState& state, const call::ContentUpdates& args) {
+Vornick_core::ContentUpdates content_updates(AppState& state, const call::ContentUpdates& args) {
     return Vornick_core::content_updates(state.launcher, args.instance_id, state.background.quitting());
 }
 
@@ -41,11 +41,11 @@ Vornick_core::InstallResult install_content_version(AppState& state, const call:
         state.background.quitting());
 }
 
-std::vector<std::string> update_all_content(AppState& state, const call::UpdateAllContent& args) {
+Vornick_core::UpdateResult update_all_content(AppState& state, const call::UpdateAllContent& args) {
     return Vornick_core::update_content(state.launcher, args.instance_id, {}, {}, state.background.quitting());
 }
 
-std::vector<std::string> update_selected_content(AppState& state, const call::UpdateSelectedContent& args) {
+Vornick_core::UpdateResult update_selected_content(AppState& state, const call::UpdateSelectedContent& args) {
     return Vornick_core::update_content(state.launcher, args.instance_id, std::set(args.keys.begin(), args.keys.end()),
                                         as_map(args.manual_mods), state.background.quitting());
 }

@@ -1,6 +1,6 @@
 // What the page asks of the providers of content. Nothing is installed here.
-#include "Vornick-core/error.h"
 #include "Vornick-core/content/fit.h"
+#include "Vornick-core/error.h"
 #include "base/text.h"
 #include "desktop/app_state.h"
 #include "desktop/calls/content.h"
@@ -18,6 +18,16 @@ std::vector<packwiz::ContentVersion> offered(std::vector<packwiz::ResolvedVersio
     return {std::make_move_iterator(versions.begin()), std::make_move_iterator(versions.end())};
 }
 
+// Those of earlier days show at once, and are asked for again for the next time.
+packwiz::FilterOptions filter_options(AppState& state, const std::string& source, const std::string& project_type) {
+    const auto refresh = [&] {
+        state.background.start([&launcher = state.launcher, source, project_type](std::stop_token quitting) {
+            launcher.provider(source, packwiz::Urgency::background, quitting)->filter_options(project_type);
+        });
+    };
+    return with_modpack_errors([&] { return state.launcher.provider(source)->filter_options(project_type, refresh); });
+}
+
 std::vector<packwiz::SearchHit> search_modpacks(AppState& state, const call::SearchModpacks& args) {
     return with_modpack_errors([&] {
         return state.launcher.provider(args.source)
@@ -31,7 +41,7 @@ std::vector<packwiz::ContentVersion> modpack_versions(AppState& state, const cal
 }
 
 packwiz::FilterOptions modpack_filter_options(AppState& state, const call::ModpackFilterOptions& args) {
-    return with_modpack_errors([&] { return state.launcher.provider(args.source)->filter_options("modpack"); });
+    return filter_options(state, args.source, "modpack");
 }
 
 std::vector<packwiz::SearchHit> search_content(AppState& state, const call::SearchContent& args) {
@@ -48,7 +58,7 @@ std::vector<packwiz::SearchHit> search_content(AppState& state, const call::Sear
 }
 
 packwiz::FilterOptions content_filter_options(AppState& state, const call::ContentFilterOptions& args) {
-    return with_modpack_errors([&] { return state.launcher.provider(args.source)->filter_options(args.project_type); });
+    return filter_options(state, args.source, args.project_type);
 }
 
 packwiz::Project content_detail(AppState& state, const call::ContentDetail& args) {

@@ -109,9 +109,12 @@ export function contentCommands(count: number) {
     content_updates: async ({ instanceId }) => {
       await wait(600)
       const newer = list(instanceId).filter((mod, index) => !mod.managed && mod.project_id && index % 4 === 0)
-      return newer.map(({ source, project_id }) => ({ key: `${source}:${project_id}`, version: '3.4.0', blocked: null }))
+      return {
+        updates: newer.map(({ source, project_id }) => ({ key: `${source}:${project_id}`, version: '3.4.0', blocked: null })),
+        failed: [{ name: 'Lantern Lights', reason: 'network error: versions -> 503 Service Unavailable' }],
+      }
     },
-    update_selected_content: async ({ keys }) => wait(1500).then(() => keys.map(() => 'Lantern Lights')),
+    update_selected_content: async ({ keys }) => wait(1500).then(() => ({ updated: keys.map(() => 'Lantern Lights'), failed: [] })),
     write_export_file: ({ name, ext }) => `/home/player/Downloads/${name}.${ext}`,
     reveal_path: () => null,
     open_dir: () => null,

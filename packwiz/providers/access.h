@@ -45,14 +45,14 @@ T ask(Line& line, const Access& access, const std::string& what, const std::stri
     } catch (const json::Error& error) { throw NetworkError(what + " -> unreadable reply: " + error.with_path()); }
 }
 
-// The answer of a day ago at most. An older one still serves when `fetch` answers nothing complete; what is incomplete
-// is not remembered.
+// As Provider::filter_options() has it. An old answer also serves when `fetch` answers nothing complete; what is
+// incomplete is not remembered.
 struct FetchedOptions {
     FilterOptions options;
     bool complete = true;
 };
 FilterOptions remembered_options(const ReplyCache&, const std::string& project_type,
-                                 const std::function<FetchedOptions()>& fetch);
+                                 const std::function<void()>& when_old, const std::function<FetchedOptions()>& fetch);
 
 // For ReplyCache::read_or_fetch: what a service answered in its own order, or none, for each position.
 template <class T>

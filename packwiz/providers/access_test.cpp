@@ -79,6 +79,10 @@ TEST_CASE_FIXTURE(Providers, "filter options are those of a day ago at most, or 
         std::filesystem::last_write_time(file, std::filesystem::file_time_type::clock::now() - 25h);
     };
     make_old();
+    int old = 0;
+    CHECK(modrinth().filter_options("mod", [&] { ++old; }) == fresh);
+    CHECK(old == 1);
+    CHECK(asked().empty());
     server.serve("/modrinth/tag/category", {.status = 500});
     CHECK(modrinth().filter_options("mod") == fresh);
     CHECK(asked().size() == 3);

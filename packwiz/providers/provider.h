@@ -5,6 +5,7 @@
 #include "packwiz/error.h"
 #include "packwiz/providers/records.h"
 
+#include <functional>
 #include <map>
 #include <span>
 #include <string>
@@ -35,13 +36,21 @@ public:
     virtual ~Provider() = default;
 
     virtual std::vector<SearchHit> search(const Search&) = 0;  // 20 at most
-    // Remembered for a day. What cannot be had is empty.
-    virtual FilterOptions filter_options(const std::string& project_type) = 0;
+    // Remembered for a day. What cannot be had is empty. With `when_old`, older ones are answered at once, after a call
+    // of it: time to ask again without it, behind what the player sees.
+    virtual FilterOptions filter_options(const std::string& project_type,
+                                         const std::function<void()>& when_old = {}) = 0;
 
     // A project's versions, the newest first.
     virtual std::vector<ResolvedVersion> list_versions(const std::string& project_id) = 0;
     virtual std::vector<ResolvedVersion> list_versions(const std::string& project_id, const std::string& game_version,
                                                        const std::optional<std::string>& loader) = 0;
+
+    // By project, the newest version that fits, for many installed ones at the price of a few requests; nothing where
+    // none fits. Projects are missing that the provider cannot tell so: list_versions() decides about them.
+    virtual std::map<std::string, std::optional<ResolvedVersion>> newest_versions(
+        std::span<const VersionRef> installed, const std::string& game_version,
+        const std::optional<std::string>& loader) = 0;
 
     // Versions and projects are remembered once they were had. Many cost no more than a few requests: ask for all at
     // once. One answer for each, in their order; nothing for a version that does not exist or has no file.

@@ -1,5 +1,5 @@
-import type { InstalledMod } from '../native/records'
-import { call } from '../native/transport'
+import type { InstalledMod, UpdateResult } from '../native/records'
+import { call, errorText } from '../native/transport'
 import { noFilters } from '../parts/browse/browse'
 import { displayName, loadMods, reloadMods } from '../state/installedMods'
 import { setPackLocked, workOnPack } from '../state/packs'
@@ -121,8 +121,10 @@ export const contentCommands: Command[] = [
     keywords: 'upgrade latest bump',
     async run() {
       const instanceId = selectedInstance().id
-      let names: string[] = []
-      await change(instanceId, async () => (names = await call('update_all_content', { instanceId })))
+      let result: UpdateResult = { updated: [], failed: [] }
+      await change(instanceId, async () => (result = await call('update_all_content', { instanceId })))
+      const { updated: names, failed } = result
+      if (failed.length > 0) throw failed.map(({ name, reason }) => `${name} was not updated: ${errorText(reason)}`).join('\n')
       return names.length > 0 ? `Updated ${names.length} item(s).` : 'Everything up to date.'
     },
   },

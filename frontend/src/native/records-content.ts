@@ -218,6 +218,20 @@ export interface InstallResult {
   item: InstalledMod
   dependencies: string[]
 }
+export interface ContentFailure {
+  name: string
+  reason: string
+}
+export interface ContentUpdates {
+  updates: ContentUpdate[]
+  /** What could not be checked. */
+  failed: ContentFailure[]
+}
+export interface UpdateResult {
+  updated: string[]
+  /** What could not be checked or updated. */
+  failed: ContentFailure[]
+}
 export interface ModInfo {
   title: string | null
   description: string | null

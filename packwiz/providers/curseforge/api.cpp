@@ -205,6 +205,23 @@ json::Fields CurseforgeProject::json_fields() {
     return {"CurseforgeProject", fields};
 }
 
+json::Fields ApiLatestFile::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&ApiLatestFile::file_id>("fileId"),
+        json::required<&ApiLatestFile::game_version>("gameVersion"),
+        json::optional<&ApiLatestFile::mod_loader>("modLoader"),
+    };
+    return {"ApiLatestFile", fields};
+}
+
+json::Fields ApiLatestFiles::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&ApiLatestFiles::id>("id"),
+        json::optional<&ApiLatestFiles::files>("latestFilesIndexes"),
+    };
+    return {"ApiLatestFiles", fields};
+}
+
 json::Fields ApiCategory::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&ApiCategory::id>("id"),

@@ -96,6 +96,19 @@ struct ApiMod {
     static json::Fields json_fields();
 };
 
+// Which of a project's files is the newest for a game version and loader.
+struct ApiLatestFile {
+    std::int64_t file_id = 0;
+    std::string game_version;
+    std::optional<int> mod_loader;
+    static json::Fields json_fields();
+};
+struct ApiLatestFiles {
+    std::int64_t id = 0;
+    std::vector<ApiLatestFile> files;
+    static json::Fields json_fields();
+};
+
 struct ApiCategory {
     std::int64_t id = 0;
     std::string name;

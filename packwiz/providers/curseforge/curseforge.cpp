@@ -86,9 +86,9 @@ std::vector<SearchHit> Curseforge::search(const Search& search) {
     return out;
 }
 
-FilterOptions Curseforge::filter_options(const std::string& project_type) {
+FilterOptions Curseforge::filter_options(const std::string& project_type, const std::function<void()>& when_old) {
     address();  // fails without a key: there is nothing to choose from
-    return remembered_options(cache_, project_type, [&] {
+    return remembered_options(cache_, project_type, when_old, [&] {
         const auto categories = ask_kindly<std::vector<ApiCategory>>(
             {"/categories", {{"gameId", minecraft}, {"classId", std::to_string(class_id(project_type))}}});
         const auto versions = ask_kindly<std::vector<ApiMcVersion>>({"/minecraft/version"});
@@ -123,6 +123,31 @@ std::vector<ResolvedVersion> Curseforge::list_versions(const std::string& projec
     std::vector<http::Header> query = {{"gameVersion", game_version}, {"pageSize", "50"}};
     if (const auto type = loader_type(loader.value_or(""))) query.emplace_back("modLoaderType", std::to_string(*type));
     return files(project_id, query);
+}
+
+std::map<std::string, std::optional<ResolvedVersion>> Curseforge::newest_versions(
+    std::span<const VersionRef> installed, const std::string& game_version, const std::optional<std::string>& loader) {
+    const std::optional<int> type = loader_type(loader.value_or(""));
+    std::map<std::string, std::optional<ResolvedVersion>> out;
+    std::vector<VersionRef> newest;
+    for (std::span<const VersionRef> rest = installed; !rest.empty();) {
+        std::vector<std::string> ids;
+        for (const VersionRef& version : rest.first(std::min(most_ids, rest.size()))) ids.push_back(version.project_id);
+        rest = rest.subspan(ids.size());
+        for (const ApiLatestFiles& project : ask<Rows<ApiLatestFiles>>(
+                 {.path = "/mods", .json = R"({"modIds":)" + numbers(ids) + "}", .important = true})) {
+            std::int64_t best = 0;
+            for (const ApiLatestFile& file : project.files)
+                if (file.game_version == game_version && (!type || file.mod_loader == type))
+                    best = std::max(best, file.file_id);
+            if (best != 0) newest.push_back({std::to_string(project.id), std::to_string(best)});
+            else if (!project.files.empty()) out[std::to_string(project.id)] = std::nullopt;
+        }
+    }
+    auto versions = resolve_versions(newest);
+    for (std::size_t i = 0; i < newest.size(); ++i)
+        if (versions[i]) out[newest[i].project_id] = std::move(versions[i]);
+    return out;
 }
 
 std::vector<std::optional<ResolvedVersion>> Curseforge::resolve_versions(std::span<const VersionRef> versions) {

@@ -11,11 +11,14 @@ public:
     explicit Curseforge(Access);
 
     std::vector<SearchHit> search(const Search&) override;
-    FilterOptions filter_options(const std::string& project_type) override;
+    FilterOptions filter_options(const std::string& project_type, const std::function<void()>& when_old = {}) override;
     // 50 at most.
     std::vector<ResolvedVersion> list_versions(const std::string& project_id) override;
     std::vector<ResolvedVersion> list_versions(const std::string& project_id, const std::string& game_version,
                                                const std::optional<std::string>& loader) override;
+    std::map<std::string, std::optional<ResolvedVersion>> newest_versions(
+        std::span<const VersionRef> installed, const std::string& game_version,
+        const std::optional<std::string>& loader) override;
     std::vector<std::optional<ResolvedVersion>> resolve_versions(std::span<const VersionRef>) override;
     std::vector<std::optional<Project>> projects(std::span<const std::string> ids) override;
     std::optional<Project> project(const std::string& id) override;

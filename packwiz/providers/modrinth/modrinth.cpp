@@ -15,6 +15,8 @@ using namespace std::chrono_literals;
 
 constexpr std::size_t most_ids = 200;  // in one request: its address stays far below 8,000 characters
 
+constexpr std::size_t most_digests = 500;
+
 Line& line() {
     static Line line(0ms);
     return line;
@@ -64,8 +66,8 @@ std::vector<SearchHit> Modrinth::search(const Search& search) {
     return out;
 }
 
-FilterOptions Modrinth::filter_options(const std::string& project_type) {
-    return remembered_options(cache_, project_type, [&] {
+FilterOptions Modrinth::filter_options(const std::string& project_type, const std::function<void()>& when_old) {
+    return remembered_options(cache_, project_type, when_old, [&] {
         const auto categories = ask_kindly<std::vector<ApiCategoryTag>>({"/tag/category"});
         const auto loaders = ask_kindly<std::vector<ApiLoaderTag>>({"/tag/loader"});
         const auto versions = ask_kindly<std::vector<ApiGameVersionTag>>({"/tag/game_version"});
@@ -101,6 +103,40 @@ std::vector<ResolvedVersion> Modrinth::list_versions(const std::string& project_
     ApiRequest request{project_path(project_id) + "/version", {{"game_versions", in_list(game_version)}}};
     if (loader) request.query.emplace_back("loaders", in_list(*loader));
     return resolve(ask<std::vector<ApiVersion>>("versions", request));
+}
+
+// The service finds a project's newest version by a file of any other.
+std::map<std::string, std::optional<ResolvedVersion>> Modrinth::newest_versions(
+    std::span<const VersionRef> installed, const std::string& game_version, const std::optional<std::string>& loader) {
+    if (!loader) return {};  // it wants one
+    std::map<std::string, std::size_t> by_digest;
+    const auto versions = resolve_versions(installed);
+    for (std::size_t i = 0; i < installed.size(); ++i)
+        if (versions[i] && versions[i]->sha512) by_digest[*versions[i]->sha512] = i;
+
+    std::vector<std::string> digests;
+    for (const auto& [digest, i] : by_digest) digests.push_back(digest);
+    const std::string filter = R"(,"loaders":)" + in_list(*loader) + R"(,"game_versions":)" + in_list(game_version);
+    std::map<std::string, std::optional<ResolvedVersion>> out;
+    for (std::size_t begin = 0; begin < digests.size(); begin += most_digests) {
+        const std::vector part(
+            digests.begin() + static_cast<std::ptrdiff_t>(begin),
+            digests.begin() + static_cast<std::ptrdiff_t>(std::min(begin + most_digests, digests.size())));
+        auto found = ask<std::map<std::string, ApiVersion>>(
+            "versions", {.path = "/version_files/update",
+                         .json = R"({"algorithm":"sha512","hashes":)" + json::to_text(part) + filter + "}",
+                         .important = true});
+        for (const std::string& digest : part) {
+            const std::size_t i = by_digest.at(digest);
+            const auto newest = found.find(digest);
+            if (newest != found.end()) out[installed[i].project_id] = std::move(newest->second).resolve();
+            // One that fits and is not found itself has left the service.
+            else if (!std::ranges::count(versions[i]->game_versions, game_version) ||
+                     !std::ranges::count(versions[i]->loaders, *loader))
+                out[installed[i].project_id] = std::nullopt;
+        }
+    }
+    return out;
 }
 
 std::vector<std::optional<ResolvedVersion>> Modrinth::resolve_versions(std::span<const VersionRef> versions) {

@@ -154,6 +154,37 @@ TEST_CASE_FIXTURE(Providers, "many versions and projects cost few requests, and 
     }
 }
 
+TEST_CASE_FIXTURE(Providers, "the newest versions of many projects cost a few requests at either provider") {
+    for (const std::string name : {"modrinth", "curseforge"}) {
+        CAPTURE(name);
+        std::vector<VersionRef> installed;
+        std::vector<std::string> newest;
+        for (int i = 0; i < 250; ++i) {
+            const auto made = content.publish(name, {.title = name + std::to_string(i),
+                                                     .files = {{.name = "1.jar"},
+                                                               {.name = "2.jar"},
+                                                               {.name = "3.jar", .loaders = {"forge"}},
+                                                               {.name = "4.jar", .game_versions = {"1.21"}}}});
+            installed.push_back({made.id, made.files[0].version_id});
+            newest.push_back(made.files[1].version_id);
+        }
+        const auto old =
+            content.publish(name, {.title = "Old", .files = {{.name = "o.jar", .game_versions = {"1.7.10"}}}});
+        installed.push_back({old.id, old.files[0].version_id});
+        installed.push_back({"999999", "999999"});  // gone
+        asked();
+        const std::unique_ptr<Provider> provider =
+            name == "modrinth" ? std::unique_ptr<Provider>(std::make_unique<modrinth::Modrinth>(modrinth()))
+                               : std::make_unique<curseforge::Curseforge>(curseforge());
+        const auto found = provider->newest_versions(installed, "1.20.1", "fabric");
+        CHECK(asked().size() <= 3);
+        REQUIRE(found.size() == 251);
+        for (std::size_t i = 0; i < newest.size(); ++i)
+            CHECK(found.at(installed[i].project_id)->version_id == newest[i]);
+        CHECK(!found.at(old.id));
+    }
+}
+
 TEST_CASE_FIXTURE(Providers, "replies that Modrinth should not send are errors, never wrong results") {
     const std::string version = R"({"id":"a","version_number":"1","files":[{"url":"u","filename":"f"}])";
     struct {

@@ -119,6 +119,26 @@ test('a double click on a bin removes one mod, and removing several asks first',
   expect(native.calls('remove_content').map(({ path }) => path)).toEqual(['a', 'b', 'c', 'd'].map(name => `mods/${name}.jar`))
 })
 
+test('a failed update is no praise: its reason shows', async () => {
+  stubNative({
+    list_mods: () => [mod('lamp')],
+    mod_info: () => info('Lamp'),
+    content_updates: () => ({
+      updates: [{ key: 'modrinth:lamp', version: '2', blocked: null }],
+      failed: [{ name: 'Doors', reason: 'modpack error: busy' }],
+    }),
+    update_selected_content: () => ({ updated: [], failed: [{ name: 'Lamp', reason: 'modpack error: network error' }] }),
+  })
+  await showPage(view('updating'))
+  await settle()
+  await press('Update all')
+  await settle()
+  expect(document.querySelector('[role=alert]')?.textContent).toContain('Doors: busy')
+  await press('Update 1')
+  await settle()
+  expect(onError).toHaveBeenCalledWith(expect.stringContaining('\nLamp: network error'))
+})
+
 test("a locked pack's content offers to unlock it, and the player's own can be changed", async () => {
   stubNative({ list_mods: () => [mod('own', { project_id: null }), mod('packed', { managed: true, project_id: null })] })
   const onSetLocked = vi.fn(async () => {})

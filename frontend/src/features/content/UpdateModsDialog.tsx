@@ -11,6 +11,8 @@ import { Dialog } from '../../ui/Dialog'
 import { useSelection } from '../../ui/selection'
 import { EmptyState, LoadState } from '../../ui/states'
 import { VirtualList } from '../../ui/VirtualItems'
+import { Warning } from '../../ui/Warning'
+import { reasonOf } from './useContentActions'
 
 interface Props {
   instanceId: string
@@ -31,7 +33,7 @@ const none: ContentUpdate[] = []
 export function UpdateModsDialog({ instanceId, mods, onUpdate, onClose }: Props) {
   const t = useTranslate()
   const updates = useNative(`content-updates:${instanceId}`, () => call('content_updates', { instanceId }))
-  const found = updates.loading ? none : (updates.value ?? none) // what was found earlier may be installed by now
+  const found = updates.loading ? none : (updates.value?.updates ?? none) // what was found earlier may be installed by now
   const rows = useMemo(() => {
     const byKey = new Map(mods.map(mod => [projectKey(mod), mod]))
     return found.flatMap(update => {
@@ -44,6 +46,7 @@ export function UpdateModsDialog({ instanceId, mods, onUpdate, onClose }: Props)
   const chooseAll = useEffectEvent(selection.all)
   useEffect(() => chooseAll(), [keys])
   const { size } = selection.chosen
+  const failed = updates.loading ? [] : (updates.value?.failed ?? [])
   return (
     <Dialog
       title={t('mods.updateModsTitle')}
@@ -79,9 +82,18 @@ export function UpdateModsDialog({ instanceId, mods, onUpdate, onClose }: Props)
       )}
     >
       <p className="px-5 py-4 text-soft">{t('mods.updatePickDesc')}</p>
+      {failed.length > 0 && (
+        <div className="px-5 pb-3">
+          <Warning>
+            <span className="selectable max-h-24 overflow-y-auto wrap-anywhere whitespace-pre-line">
+              {[t('mods.notChecked', { count: failed.length }), ...failed.map(reasonOf)].join('\n')}
+            </span>
+          </Warning>
+        </div>
+      )}
       <LoadState
         of={{ ...updates, value: updates.loading ? undefined : updates.value && rows }}
-        empty={<EmptyState icon={<CircleCheck />} title={t('mods.upToDate')} />}
+        empty={failed.length === 0 && <EmptyState icon={<CircleCheck />} title={t('mods.upToDate')} />}
       >
         {items => (
           <VirtualList

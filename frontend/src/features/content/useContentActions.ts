@@ -1,10 +1,12 @@
 import { useMemo, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import type { ContentUpdate, InstalledMod } from '../../native/records'
+import type { ContentFailure, ContentUpdate, InstalledMod } from '../../native/records'
 import { call, errorText } from '../../native/transport'
 import { downloadByHand } from '../../parts/manual-downloads/downloadByHand'
 import { changeMods, modKey } from '../../state/installedMods'
 import { pushToast } from '../../state/toasts'
+
+export const reasonOf = ({ name, reason }: ContentFailure) => `${name}: ${errorText(reason)}`
 
 /** What can be done with an instance's content. Failures go to `onError`, and the list then shows what is there. */
 export function useContentActions(instanceId: string, reload: () => Promise<void>, onError: (text: string) => void) {
@@ -40,10 +42,9 @@ export function useContentActions(instanceId: string, reload: () => Promise<void
         if (!manualMods) return
         setUpdating(true)
         try {
-          const names = await call('update_selected_content', { instanceId, keys: updates.map(update => update.key), manualMods })
-          const left = updates.length - names.length
-          if (left > 0) onError(t('mods.notUpdated', { count: left }))
-          if (names.length > 0) pushToast(t('mods.updatedMods', { count: names.length, names: names.join(', ') }), 'success')
+          const { updated, failed } = await call('update_selected_content', { instanceId, keys: updates.map(update => update.key), manualMods })
+          if (failed.length > 0) onError([t('mods.notUpdated', { count: failed.length }), ...failed.map(reasonOf)].join('\n'))
+          if (updated.length > 0) pushToast(t('mods.updatedMods', { count: updated.length, names: updated.join(', ') }), 'success')
         } catch (error) {
           onError(errorText(error))
         }
