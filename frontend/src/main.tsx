@@ -1,7 +1,6 @@
 import './app/begin'
 import { createRoot } from 'react-dom/client'
 import { AppRoot } from './app/AppRoot'
-import { loadTheRest } from './app/later'
 import { applyAccent } from './theme/accent'
 import './theme/theme.css'
 import { applyLook, lastLook } from './theme/themes'
@@ -16,4 +15,3 @@ const look = lastLook()
 applyLook(look)() // without following the desktop: the settings may say something else
 applyAccent(look.accent)
 createRoot(document.getElementById('root')!).render(<AppRoot />)
-setTimeout(loadTheRest, 1500)

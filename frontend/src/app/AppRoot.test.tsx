@@ -1,5 +1,5 @@
 import { act } from 'react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { instance, settings } from '../../dev/fixtures'
 import { stubNative } from '../../dev/stubNative'
 import { control, press, showPage } from '../../dev/testPage'
@@ -7,14 +7,13 @@ import { leave, useOperations } from '../state/operations'
 import { receiveInstances, showSelected } from '../state/instances'
 import { receiveSettings } from '../state/settings'
 import { openAccounts } from './dialogs'
-import { loadTheRest } from './later'
 import { AppRoot } from './AppRoot'
 
 test('a dialog stays usable whatever changes below it', async () => {
   stubNative({ window_is_maximized: () => false, cache_images: () => ({}) })
-  await loadTheRest()
   await showPage(<AppRoot />)
   await act(async () => openAccounts())
+  await vi.waitFor(() => control('Sign in with Microsoft'), 10_000) // its code has to be read
   await act(async () => receiveSettings({ ...settings, theme: 'ambrel-light' }))
   expect(control('Sign in with Microsoft').closest('[inert]')).toBeNull()
   expect(control('Settings').closest('[inert]')).not.toBeNull()

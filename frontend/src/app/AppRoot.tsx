@@ -1,4 +1,4 @@
-import { Suspense, useEffect } from 'react'
+import { Fragment, useEffect } from 'react'
 import { AccountSwitcher } from '../features/accounts/AccountSwitcher'
 import { TabIntro } from '../features/onboarding/TabIntro'
 import { TranslationScope } from '../i18n/TranslationScope'
@@ -102,13 +102,13 @@ function CurrentView() {
   const loaded = useSettings(state => state.settings !== null)
   const { component: View } = viewTable.find(row => row.id === view)!
   return (
-    <Suspense key={view}>
+    <Fragment key={view}>
       <ErrorBanner place={view} />
       {loaded && <Introduction view={view} />}
       <div className="view-anim min-h-0 flex-1">
         <ErrorBoundary>{loaded && <View />}</ErrorBoundary>
       </div>
-    </Suspense>
+    </Fragment>
   )
 }
 

@@ -1,4 +1,4 @@
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
 import { useTranslate } from '../i18n/TranslationScope'
 import { call, errorText } from '../native/transport'
 import {
@@ -33,19 +33,17 @@ export function DialogHost() {
     <>
       {dialogs.map(({ name, content }) => (
         <ErrorBoundary key={name} fallback={(error, retry) => <BrokenDialog {...{ error, retry }} onClose={() => closeDialog(name)} />}>
-          <Suspense>{content}</Suspense>
+          {content}
         </ErrorBoundary>
       ))}
-      <Suspense>
-        {signIn && (
-          <MicrosoftSignInDialog
-            signIn={signIn}
-            onRetry={startMicrosoftLogin}
-            onAddOffline={addOfflineInstead}
-            onClose={() => setSignIn(null)}
-          />
-        )}
-      </Suspense>
+      {signIn && (
+        <MicrosoftSignInDialog
+          signIn={signIn}
+          onRetry={startMicrosoftLogin}
+          onAddOffline={addOfflineInstead}
+          onClose={() => setSignIn(null)}
+        />
+      )}
     </>
   )
 }

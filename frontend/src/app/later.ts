@@ -1,19 +1,20 @@
-import { createElement, lazy, useState, type Attributes, type ComponentType } from 'react'
+import { createElement, useEffect, useState, type Attributes, type ComponentType } from 'react'
 
-const loads: (() => Promise<unknown>)[] = []
-
-/** A component that the first view can do without: its code comes when it shows, or once the page is at rest. */
+/**
+ * A component that the first view can do without: its code is read when it first shows, which takes a moment, and
+ * costs no memory before. (React's `lazy` would let it wait for 300 ms more.)
+ */
 export function later<P extends object>(load: () => Promise<ComponentType<P>>) {
   let loaded: ComponentType<P> | undefined
-  const fetch = async () => (loaded = await load())
-  const Waiting = lazy(async () => ({ default: await fetch() }))
-  loads.push(fetch)
   return function Later(props: P & Attributes) {
-    // React lets what is lazy wait for 300 ms before it shows, even when its code is there.
-    const [{ Shown }] = useState(() => ({ Shown: loaded ?? (Waiting as ComponentType<P>) }))
-    return createElement(Shown, props)
+    const [Shown, show] = useState(() => loaded)
+    useEffect(() => {
+      if (Shown) return
+      void load().then(component => {
+        loaded = component
+        show(() => component)
+      })
+    }, [Shown])
+    return Shown ? createElement(Shown, props) : null
   }
 }
-
-/** Loads what is left, so that nobody waits for it later. */
-export const loadTheRest = () => Promise.all(loads.map(load => load())).catch(() => {})
