@@ -10,10 +10,11 @@ export function later<P extends object>(load: () => Promise<ComponentType<P>>) {
     const [Shown, show] = useState(() => loaded)
     useEffect(() => {
       if (Shown) return
-      void load().then(component => {
-        loaded = component
-        show(() => component)
-      })
+      const fail = (error: unknown) =>
+        show(() => {
+          throw error // for the boundary around it
+        })
+      load().then(component => show(() => (loaded = component)), fail)
     }, [Shown])
     return Shown ? createElement(Shown, props) : null
   }

@@ -6,7 +6,7 @@ import { holdErrors } from '../state/ui'
 import { Button, IconButton } from './Button'
 import { ErrorBanner } from './ErrorBanner'
 import { ErrorBoundary } from './ErrorBoundary'
-import { useLayer, useOnTop } from './layers'
+import { useCover, useLayer, useOnTop } from './layers'
 
 /** Plays the closing animation, then calls `onClose`, once. */
 export function useClosingAnimation(onClose: () => void, delay = 190) {
@@ -27,6 +27,8 @@ interface DialogProps {
   /** What stands between the title and the close button. */
   tools?: ReactNode
   width?: number
+  /** It fills the window and draws much, so that nothing is drawn below it. */
+  covers?: boolean
   /** Fixes the height; otherwise the content decides, up to the window's. */
   height?: string
   onClose: () => void
@@ -43,7 +45,7 @@ interface DialogProps {
 
 /** Dialogs nest: one that is opened from another lies on top of it. The window's title bar stays usable. */
 export function Dialog(props: DialogProps) {
-  const { title, icon, tools, width = 460, height, onClose, onDismiss, leaving, footer, children, className = 'p-5', style } = props
+  const { title, icon, tools, width = 460, covers = false, height, onClose, onDismiss, leaving, footer, children, className = 'p-5', style } = props
   const t = useTranslate()
   const titleId = useId()
   const { closing, close } = useClosingAnimation(onClose)
@@ -57,6 +59,7 @@ export function Dialog(props: DialogProps) {
     if (leaving) close()
   }, [leaving, close])
   useOnTop(overlay, panel)
+  useCover(covers && !closing, overlay)
 
   const content = (part: ReactNode | ((close: () => void) => ReactNode)) =>
     typeof part === 'function' ? part(close) : part

@@ -33,6 +33,23 @@ export function addToStack(element: HTMLElement) {
   }
 }
 
+/** Leaves what an overlay covers undrawn once that has opened: it would be painted again with each frame of it. */
+export function useCover(on: boolean, overlay: RefObject<HTMLElement | null>) {
+  useEffect(() => {
+    if (!on) return
+    let below: HTMLElement[] = []
+    const show = (visibility: string) => below.forEach(element => (element.style.visibility = visibility))
+    const opened = setTimeout(() => {
+      below = stack.slice(0, stack.indexOf(overlay.current!))
+      show('hidden')
+    }, 300)
+    return () => {
+      clearTimeout(opened)
+      show('')
+    }
+  }, [on, overlay])
+}
+
 /** Gives the focus back to what had it, unless something lies over that. */
 export function refocus(element: Element | null) {
   if (element instanceof HTMLElement && !element.closest('[inert]')) element.focus({ preventScroll: true })

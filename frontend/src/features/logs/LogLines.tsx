@@ -22,7 +22,7 @@ export function LogLines({ lines, last, follow }: Props) {
     count: Math.ceil(total / blockSize),
     getScrollElement: () => scroller.current,
     estimateSize: index => Math.min(total - index * blockSize, blockSize) * lineHeight,
-    overscan: 1,
+    overscan: 0,
     paddingStart: 12,
     paddingEnd: 12,
     anchorTo: follow ? 'end' : 'start',

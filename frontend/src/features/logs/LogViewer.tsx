@@ -51,6 +51,7 @@ export function LogViewer({ instanceId, instanceName, live, exitCode, uploading,
       }
       icon={<ScrollText />}
       width={1400}
+      covers
       height="100%"
       className="flex flex-col bg-ink-950/35"
       onClose={onClose}
