@@ -69,6 +69,7 @@ test('what the game did to the list shows after it, and a change says what the p
   await play()
   expect(text()).toContain('Added in the game')
   await press('Remove')
+  await act(async () => [...document.querySelectorAll<HTMLElement>('[role=dialog] button')].at(-1)!.click())
   const { servers: left, known } = native.calls('save_servers')[0]!
   expect([left, known!].map(list => list.map(one => one.name))).toEqual([['Added in the game'], ['A', 'Added in the game']])
 })
