@@ -212,17 +212,29 @@ git_remote_callbacks callbacks(Exchange& exchange) {
 
 git_strarray one(char*& text) { return {&text, 1}; }
 
-Repository open_or_make(const fs::path& folder) {
-    git_repository* known = nullptr;
-    if (git_repository_open_ext(&known, folder.c_str(), GIT_REPOSITORY_OPEN_NO_SEARCH, nullptr) == 0)
-        return Repository(known);
+constexpr const char* address_key = "remote.origin.url";
+
+// Nothing when there is none, it is damaged, or a copy of another repository.
+Repository open(const fs::path& folder, const std::string& url) {
+    git_repository* found = nullptr;
+    if (git_repository_open_ext(&found, folder.c_str(), GIT_REPOSITORY_OPEN_NO_SEARCH, nullptr) != 0) return nullptr;
+    Repository repository(found);
+    const auto config = make<Config>(git_repository_config_snapshot, found);
+    const char* known = nullptr;
+    if (git_config_get_string(&known, config.get(), address_key) != 0 || url != known) return nullptr;
+    return repository;
+}
+
+Repository open_or_make(const fs::path& folder, const std::string& url) {
+    if (auto known = open(folder, url)) return known;
     std::error_code ignored;
     fs::remove_all(folder, ignored);
     with_io_errors([&] { base::create_folders(folder); });
     auto repository = make<Repository>(git_repository_init, folder.c_str(), 1u);
-    // Looking for what files have in common takes longer than sending it twice.
     const auto config = make<Config>(git_repository_config, repository.get());
+    // Looking for what files have in common takes longer than sending it twice.
     check(git_config_set_int64(config.get(), "pack.windowMemory", 1));
+    check(git_config_set_string(config.get(), address_key, url.c_str()));
     return repository;
 }
 
@@ -271,7 +283,7 @@ struct Clone::State {
 Clone::Clone(const fs::path& folder, Remote remote, std::stop_token stop) {
     prepare_library();
     base::throw_if_cancelled(stop);
-    state_ = std::make_unique<State>(open_or_make(folder), std::move(remote), std::move(stop));
+    state_ = std::make_unique<State>(open_or_make(folder, remote.url), std::move(remote), std::move(stop));
     Exchange exchange{state_->remote, state_->stop};
     git_fetch_options options = GIT_FETCH_OPTIONS_INIT;
     options.callbacks = callbacks(exchange);

@@ -161,6 +161,16 @@ TEST_CASE("whatever ends a push, the next one succeeds") {
     CHECK(all.hosts.files("github", "pack") == second);
 }
 
+TEST_CASE("a copy of one repository is never taken for another's") {
+    Repositories all;
+    all.publish(first);
+    testing::git(all.hosts.create("github", "empty"), "update-ref -d refs/heads/main");
+    all.remote.url = all.server.url("/github-web/someone/empty.git");
+    git::with_clone(all.copy, all.remote, {}, [](git::Clone& clone) { CHECK(clone.file_ids().empty()); });
+    all.publish(second);
+    CHECK(all.hosts.files("github", "empty") == second);
+}
+
 TEST_CASE("nobody's push is overwritten unseen") {
     Repositories all;
     git::with_clone(all.copy, all.remote, {}, [&](git::Clone& clone) {
