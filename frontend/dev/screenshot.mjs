@@ -32,7 +32,7 @@ const button = label => {
   return controls.filter({ hasText: label }).or(controls.and(other)).or(page.getByAltText(label)).last()
 }
 async function settle() {
-  await page.waitForFunction(() => document.querySelector('main').innerText !== '') // a view's code comes when it shows
+  await page.waitForFunction(() => document.querySelector('main').textContent !== '') // a view's code comes when it shows
   await page.waitForTimeout(450) // animations
 }
 

@@ -43,7 +43,7 @@ export function PackNotice({ instance, packStatus: status, busy, running, onUpda
             className="flex items-center gap-2 text-left text-warn hover:underline"
           >
             <TriangleAlert className="size-4 shrink-0" />
-            {t(locked ? 'play.filesFailed' : 'play.filesFailedUnlocked', { count: failed.length })}
+            {t('play.filesFailed', { count: failed.length })}
           </button>
           <Button variant="quiet" size="sm" onClick={onRetryPack}>
             {t('ui.tryAgain')}

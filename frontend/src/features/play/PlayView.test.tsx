@@ -155,5 +155,5 @@ test('files that are missing are told with their reasons', () => {
     { path: 'mods/c.jar', reason: 'gone' },
   ]
   const text = failureSummary({ failures, failed: [] }, key => key)
-  expect(text).toBe('play.missingFiles\n• 2× gone\n   a.jar +1\n• 1× too slow\n   b.zip')
+  expect(text).toBe('play.filesFailed\n• 2× gone\n   a.jar +1\n• 1× too slow\n   b.zip')
 })

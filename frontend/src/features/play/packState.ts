@@ -23,5 +23,5 @@ export function failureSummary({ failures, failed }: Pick<ModpackStatus, 'failur
     const others = names.length > 1 ? ` +${names.length - 1}` : ''
     return `• ${names.length}× ${reason}\n   ${names[0]}${others}`
   })
-  return [t('play.missingFiles', { count: entries.length }), ...blocks].join('\n')
+  return [t('play.filesFailed', { count: entries.length }), ...blocks].join('\n')
 }
