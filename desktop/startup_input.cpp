@@ -19,14 +19,6 @@ json::Fields PendingStartup::json_fields() {
     return {"PendingStartup", fields};
 }
 
-json::Fields MenuCommand::json_fields() {
-    static constexpr json::Field fields[] = {
-        json::required<&MenuCommand::id>("id"),
-        json::required<&MenuCommand::label>("label"),
-    };
-    return {"MenuCommand", fields};
-}
-
 namespace {
 
 std::optional<std::string> pack_file(std::span<const std::string> arguments, const fs::path& folder) {

@@ -24,14 +24,6 @@ struct PendingStartup {
     static json::Fields json_fields();
 };
 
-// A command line that the user pinned in the page.
-struct MenuCommand {
-    std::string id;
-    std::string label;
-
-    static json::Fields json_fields();
-};
-
 // `arguments` are those of one start, the program's path first; relative paths are looked up in `folder` (the
 // launcher's own when empty). Nothing for a start that asks for nothing.
 std::optional<PendingStartup> read_startup(std::span<const std::string> arguments, const std::filesystem::path& folder);

@@ -20,8 +20,6 @@ PendingStartup cli_ready(AppState& state, const call::CliReady&) {
     return state.startup_input.take_first();
 }
 
-void set_menu_commands(AppState&, const call::SetMenuCommands&) {}  // there is no native menu to show them in
-
 Vornick_core::remote::NewsItem get_news(AppState& state, const call::GetNews& args) {
     return Vornick_core::remote::fetch_news(state.launcher.instances, args.instance_id, state.background.quitting());
 }
@@ -53,8 +51,8 @@ void restart_app(AppState&, const call::RestartApp&) { restart(); }
 }  // namespace
 
 Commands app_commands() {
-    return {cli_ready,         set_menu_commands, get_news,    update_block_reason, check_for_update, install_update,
-            release_changelog, cli_status,        install_cli, uninstall_cli,       restart_app};
+    return {cli_ready,         get_news,   update_block_reason, check_for_update, install_update,
+            release_changelog, cli_status, install_cli,         uninstall_cli,    restart_app};
 }
 
 }  // namespace desktop

@@ -154,10 +154,6 @@ export interface CliStatus {
   installed: boolean
   path: string | null
 }
-export interface MenuCommand {
-  id: string
-  label: string
-}
 export interface UpdateInfo {
   available: boolean
   version: string
