@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { ExportConfig, Instance } from '../../native/records'
 import { call } from '../../native/transport'
 import { useExportConfigs } from '../../state/exports'
-import { chosen, type Draft } from '../../parts/pack-selection/draft'
+import type { Draft } from '../../parts/pack-selection/draft'
 import { losses, withoutFlavors } from '../../parts/pack-selection/FlavorsTab'
 import { usePackDraft } from '../../parts/pack-selection/usePackDraft'
 import { formatOf, type Format } from './formats'
@@ -75,7 +75,7 @@ export function useExportSetup(instance: Instance, configId: string | undefined)
       setUnsup(true)
     },
     export() {
-      const { selection, unsup, sign, sign_format: signFormat } = chosen(pack.draft!, details.format)
+      const { selection, unsup, sign, sign_format: signFormat } = pack.chosen(details.format)
       const { minecraft_version: mc_version, loader } = instance
       const meta = { ...named, mc_version, loader: loaderName(loader), loader_version: null }
       return call('export_modpack_selected', { instanceId: instance.id, format: details.format, selection, meta, unsup, sign, signFormat })
@@ -83,7 +83,7 @@ export function useExportSetup(instance: Instance, configId: string | undefined)
     async save(name: string) {
       const { name: pack_name, ...others } = named
       const record = { id: config?.id ?? '', name: name.trim() || pack_name, format: details.format, pack_name, ...others, created_at: 0 }
-      const saved = await call('save_export_config', { instanceId: instance.id, config: { ...record, ...chosen(pack.draft!, details.format) } })
+      const saved = await call('save_export_config', { instanceId: instance.id, config: { ...record, ...pack.chosen(details.format) } })
       await configs.reload()
       open(saved.id)
       setEdited({})

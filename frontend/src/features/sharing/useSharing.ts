@@ -3,7 +3,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { gitHosts, type GitHost } from '../../native/links'
 import type { Instance, PublishProgress } from '../../native/records'
 import { call, errorText, on } from '../../native/transport'
-import { chosen, type Draft } from '../../parts/pack-selection/draft'
+import type { Draft } from '../../parts/pack-selection/draft'
 import { usePackDraft } from '../../parts/pack-selection/usePackDraft'
 import { useExportConfigs } from '../../state/exports'
 import { flushInstance, refreshInstances } from '../../state/instances'
@@ -27,7 +27,7 @@ export function useSharedContent(instance: Instance) {
   const save = async () => {
     if (!pack.draft) return ownId
     const details = { name: sharedName, format: 'packwiz', pack_name: name, author: '', version: '1.0.0', created_at: 0 }
-    const config = { id: ownId, ...details, ...chosen(pack.draft, 'packwiz') }
+    const config = { id: ownId, ...details, ...pack.chosen('packwiz') }
     const saved = await call('save_export_config', { instanceId, config })
     if (ownId === '') await configs.reload() // or each attempt would add one
     return saved.id

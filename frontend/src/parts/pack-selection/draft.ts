@@ -1,5 +1,5 @@
 import type { ExportConfig, ExportSelection, ExportTree, FlavorGroupSpec, OptionalSpec } from '../../native/records'
-import { filesAt, flatten, type FileRow } from './fileTree'
+import { filesAt, flatten, pathsOf, type FileRow } from './fileTree'
 import { published, type Assignments } from './flavors'
 
 /** What a pack is to hold, while somebody chooses. A mod goes by the path of its file. */
@@ -111,13 +111,13 @@ export function withChoice(draft: Draft, path: string, choice: string, on: boole
 }
 
 /** What leaves the page. Only packwiz packs know flavours and signatures. */
-export function chosen(draft: Draft, format: string) {
+export function chosen(draft: Draft, content: Content, format: string) {
   const { mods, files, known, groups, assignments } = draft
   const unsup = draft.unsup && format === 'packwiz'
   const optional = Object.entries(draft.optional).filter(([path]) => mods.has(path) && modeOf({ ...draft, unsup }, path) === 'optional')
   const selection: ExportSelection = {
     mods: [...mods],
-    files: [...files],
+    files: pathsOf(content.files, files),
     known_mods: [...known],
     optional: Object.fromEntries(optional),
     ...(unsup ? published(groups, assignments, mods) : { flavor_groups: [], flavor_assignments: {} }),

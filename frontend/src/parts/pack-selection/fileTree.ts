@@ -70,3 +70,19 @@ export function filesAt(rows: readonly FileRow[], paths: Iterable<string>) {
   })
   return files
 }
+
+/**
+ * The paths that a record keeps for these files. The folders that belong to most packs stand for themselves when
+ * nothing in them is left out: the pack then gets what comes into them later, such as the next version of a jar.
+ */
+export function pathsOf(rows: readonly FileRow[], files: ReadonlySet<string>) {
+  const countLeftOut = counter(rows, row => !row.isFolder && !files.has(row.path))
+  const paths: string[] = []
+  for (let index = 0; index < rows.length; ) {
+    const { path, isFolder, usual, depth, end } = rows[index]!
+    const whole = isFolder && usual && depth === 0 && countLeftOut(index, end) === 0
+    if (whole || files.has(path)) paths.push(path)
+    index = whole ? end : index + 1
+  }
+  return paths
+}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ExportNode, ExportTreeMod, FlavorGroupSpec } from '../../native/records'
 import { chosen, contentOf, modeOf, storedDraft, usualDraft, withChoice, withMode, withNewMods, withUpdatedMods, type Content } from './draft'
-import { chosenRows, filesAt, flatten, shownRows } from './fileTree'
+import { chosenRows, filesAt, flatten, pathsOf, shownRows } from './fileTree'
 import { addChoice, addGroup, cleaned, published } from './flavors'
 
 const file = (rel_path: string, usual = false): ExportNode => ({
@@ -28,6 +28,12 @@ test('a folder tells whether all, some or none of its files are chosen', () => {
   expect([...filesAt(rows, ['config/maps', 'empty', 'gone', 'options.txt'])]).toEqual(['config/maps/a.json', 'config/maps/b.json', 'options.txt'])
 })
 
+test('a usual folder stands for itself as long as nothing in it is left out', () => {
+  const tree = flatten([folder('config', [file('config/a')]), folder('mods', [file('mods/a.jar', true), file('mods/b.jar', true)], true), folder('scripts', [], true)])
+  expect(pathsOf(tree, new Set(['config/a', 'mods/a.jar', 'mods/b.jar']))).toEqual(['config/a', 'mods', 'scripts'])
+  expect(pathsOf(tree, new Set(['mods/b.jar', 'gone']))).toEqual(['mods/b.jar', 'scripts'])
+})
+
 test('a search opens the folders of what it finds', () => {
   const shown = (open: string[], search = '') => shownRows(rows, new Set(open), search).map(row => row.path)
   expect(shown([])).toEqual(['config', 'empty', 'scripts', 'options.txt'])
@@ -52,12 +58,12 @@ const maps = 'mods/maps-2.3.jar'
 
 test('without a choice, a pack has what is switched on and the usual files', () => {
   const content = contentOf({ mods: [mod(lamps), mod(maps, false)], files: [folder('scripts', [file('scripts/a.js', true)], true), file('options.txt')] })
-  const { selection } = chosen(usualDraft(content, false), 'modrinth')
-  expect(selection).toMatchObject({ mods: [lamps], known_mods: [lamps], files: ['scripts/a.js'] })
+  const { selection } = chosen(usualDraft(content, false), content, 'modrinth')
+  expect(selection).toMatchObject({ mods: [lamps], known_mods: [lamps], files: ['scripts'] })
 })
 
 test('a saved pack gets new mods, but none that was left out', () => {
-  const { selection } = chosen(usualDraft(content(lamps), true), 'packwiz')
+  const { selection } = chosen(usualDraft(content(lamps), true), content(lamps), 'packwiz')
   const stored = { selection: { ...selection, mods: [] }, unsup: true, sign: false, sign_format: '' }
   const now = content(lamps, maps)
   expect([...withNewMods(storedDraft(stored, now), now).mods]).toEqual([maps])
@@ -105,9 +111,9 @@ test('new groups and choices never share an id; what is removed leaves no assign
 test('a mod is in each pack, optional, or in flavours; only packwiz packs know the last', () => {
   const start = { ...usualDraft(content(lamps), true), groups: [group('Light', ['Soft', 'Hard'])], sign: true }
   const optional = withMode(start, lamps, 'optional')
-  expect(chosen(optional, 'packwiz').selection.optional).toEqual({ [lamps]: { default: true, description: '' } })
+  expect(chosen(optional, content(lamps), 'packwiz').selection.optional).toEqual({ [lamps]: { default: true, description: '' } })
   const flavored = withChoice(optional, lamps, 'own-Light-1', true)
-  expect(chosen(flavored, 'packwiz')).toMatchObject({ sign: true, selection: { optional: {}, flavor_assignments: { [lamps]: ['hard'] } } })
-  expect(chosen(flavored, 'modrinth')).toMatchObject({ unsup: false, sign: false, selection: { flavor_groups: [], flavor_assignments: {} } })
+  expect(chosen(flavored, content(lamps), 'packwiz')).toMatchObject({ sign: true, selection: { optional: {}, flavor_assignments: { [lamps]: ['hard'] } } })
+  expect(chosen(flavored, content(lamps), 'modrinth')).toMatchObject({ unsup: false, sign: false, selection: { flavor_groups: [], flavor_assignments: {} } })
   expect(withChoice(flavored, lamps, 'own-Light-1', false).assignments).toEqual({})
 })

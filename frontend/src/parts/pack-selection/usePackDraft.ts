@@ -1,7 +1,7 @@
 import { useCallback, useMemo, useState } from 'react'
 import { call } from '../../native/transport'
 import { useNative } from '../../state/useNative'
-import { contentOf, storedDraft, usualDraft, withNewMods, withUpdatedMods, type Draft, type StoredChoice } from './draft'
+import { chosen, contentOf, storedDraft, usualDraft, withNewMods, withUpdatedMods, type Draft, type StoredChoice } from './draft'
 
 interface Start {
   /** undefined while it is not known yet; null for what is usual. */
@@ -27,6 +27,8 @@ export function usePackDraft(instanceId: string, { stored, unsup = false }: Star
     loading: tree.loading,
     reload: tree.reload,
     edit: setEdited,
+    /** What is chosen, for a pack of this format. */
+    chosen: (format: string) => chosen(draft!, content!, format),
     /** Goes back to what it started from. */
     reset: useCallback(() => setEdited(null), []),
   }
