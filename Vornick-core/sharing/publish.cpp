@@ -74,42 +74,40 @@ struct Publisher {
         throw ModpackError("could not find an available repository name");
     }
 
-    // Into the instance's record as it is now.
-    void save_share(const std::optional<PackShare>& share) {
-        instance = launcher.instances.change(instance.id, [&](Instance& now) { now.share = share; });
-    }
-
-    void locate(const HostedRepository& repository) {
-        PackShare share = *instance.share;
-        share.repo_owner = repository.owner;
-        share.repo_name = repository.name;
-        share.repo_url = repository.url;
-        share.branch = repository.branch;
-        share.pack_url = api.raw_url(repository.owner, repository.name, repository.branch, "pack.toml");
-        save_share(share);
+    void record_place(const HostedRepository& repository, const std::string& config_id) {
+        instance = launcher.instances.change(instance.id, [&](Instance& now) {
+            if (!now.share)
+                now.share =
+                    PackShare{.config_id = config_id, .created_at = base::now(), .incomplete = true, .host = host};
+            PackShare& share = *now.share;
+            share.repo_owner = repository.owner;
+            share.repo_name = repository.name;
+            share.repo_url = repository.url;
+            share.branch = repository.branch;
+            share.pack_url = api.raw_url(repository.owner, repository.name, repository.branch, "pack.toml");
+        });
     }
 
     // The record comes first: whatever ends the launcher before the host has answered, the next publication looks for
     // that very repository.
     void need_repository(const std::string& account, const std::string& config_id) {
-        if (instance.share && !instance.share->incomplete) return;
+        std::optional<HostedRepository> repository;
         if (is_first) {
             const std::string name = free_name(account);
-            save_share(PackShare{.config_id = config_id, .created_at = base::now(), .incomplete = true, .host = host});
-            locate({.owner = account, .name = name, .url = api.web_url(account, name)});
+            record_place({.owner = account, .name = name, .url = api.web_url(account, name)}, config_id);
+        } else if (instance.share->incomplete) {
+            repository = api.find(token, instance.share->repo_owner, instance.share->repo_name, stop);
+        } else {
+            return;
         }
-        const PackShare share = *instance.share;
-        std::optional<HostedRepository> repository;
-        if (!is_first) repository = api.find(token, share.repo_owner, share.repo_name, stop);
         try {
-            if (!repository)
-                repository = api.create(token, share.repo_name,
-                                        instance.name + " — a modpack shared via Vornick Launcher", stop);
+            const std::string description = instance.name + " — a modpack shared via Vornick Launcher";
+            if (!repository) repository = api.create(token, instance.share->repo_name, description, stop);
         } catch (const HostRefused&) {
-            if (is_first) save_share(std::nullopt);
+            if (is_first) launcher.instances.change(instance.id, [](Instance& now) { now.share.reset(); });
             throw;
         }
-        locate(*repository);
+        record_place(*repository, config_id);
     }
 
     SharePackParams params() const {
