@@ -60,6 +60,7 @@ test('a mod is found, installed with what it needs, switched off, updated and re
   await filesBecome(['common-ground-3.jar', 'evening-lamps-2.jar.disabled'])
 
   await app.waitFor('[role=row]', '2.0')
+  await app.waitUntilGone('[role=dialog]') // a double click does not wait by itself
   const bin = '[role=row] button[aria-label="Remove"]'
   await app.doubleClick(bin) // the other mod's bin comes up under the pointer
   await until('one row', () => app.inPage((selector) => document.querySelectorAll(selector).length === 1, bin))
