@@ -19,7 +19,7 @@ import { progressToast } from './eventHandlers'
 import { intros } from './intros'
 import { LatestVersion, openAbout } from './launcherDialogs'
 import { Onboarding } from './onboarding'
-import { openPalette, togglePalette } from './palette'
+import { expectPalette, openPalette, togglePalette } from './palette'
 import { say } from './say'
 import { Sidebar } from './Sidebar'
 import { TitleBar } from './TitleBar'
@@ -176,6 +176,7 @@ function useImageCache() {
 
 /** The page's only listener for Escape: what lies on top goes first, then the play view. */
 function pressGlobalKey(event: KeyboardEvent) {
+  if (event.key === 'Control' || event.key === 'Meta') expectPalette()
   if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'k') {
     event.preventDefault()
     togglePalette()

@@ -2,7 +2,11 @@ import { closeDialog, openDialog, useUi } from '../state/ui'
 import { commandContext } from './commandContext'
 import { later } from './later'
 
-const CommandPalette = later(async () => (await import('../commands/CommandPalette')).CommandPalette)
+const load = async () => (await import('../commands/CommandPalette')).CommandPalette
+const CommandPalette = later(load)
+
+/** Reads the palette's code ahead: who presses Ctrl K types on at once. */
+export const expectPalette = () => void load().catch(() => {})
 
 const close = () => closeDialog('palette')
 

@@ -1,4 +1,4 @@
-import type { InstalledMod, UpdateResult } from '../native/records'
+import type { InstalledMod } from '../native/records'
 import { call, errorText } from '../native/transport'
 import { noFilters } from '../parts/browse/browse'
 import { displayName, loadMods, reloadMods } from '../state/installedMods'
@@ -33,9 +33,9 @@ async function findMod(text: string) {
 }
 
 /** What is refused to the views is refused here: the native side knows what the pack keeps as it is. */
-async function change(instanceId: string, make: () => Promise<unknown>) {
+async function change<T>(instanceId: string, make: () => Promise<T>) {
   try {
-    await make()
+    return await make()
   } finally {
     void reloadMods(instanceId)
   }
@@ -91,11 +91,8 @@ export const contentCommands: Command[] = [
       const [hit] = hits
       if (!hit) throw 'No matching mod.'
       const projectId = hit.project_id
-      let added = 0
-      await change(instanceId, async () => {
-        const { dependencies } = await call('install_content', { instanceId, projectId, projectType: 'mod', source })
-        added = dependencies.length
-      })
+      const install = () => call('install_content', { instanceId, projectId, projectType: 'mod', source })
+      const { length: added } = (await change(instanceId, install)).dependencies
       return `Installed ${hit.title}${added > 0 ? ` (+${added} deps)` : ''}.`
     },
   },
@@ -121,9 +118,7 @@ export const contentCommands: Command[] = [
     keywords: 'upgrade latest bump',
     async run() {
       const instanceId = selectedInstance().id
-      let result: UpdateResult = { updated: [], failed: [] }
-      await change(instanceId, async () => (result = await call('update_all_content', { instanceId })))
-      const { updated: names, failed } = result
+      const { updated: names, failed } = await change(instanceId, () => call('update_all_content', { instanceId }))
       if (failed.length > 0) throw failed.map(({ name, reason }) => `${name} was not updated: ${errorText(reason)}`).join('\n')
       return names.length > 0 ? `Updated ${names.length} item(s).` : 'Everything up to date.'
     },
