@@ -42,9 +42,12 @@ PackState pack_state(const Launcher& launcher, const Instance& instance) {
     if (!follows_pack(launcher, instance)) return PackState::complete;
     const packwiz::Manifest installed = installed_pack(launcher, instance.id);
     const packwiz::InstallPlace place = install_place(launcher.paths, instance.id);
-    const bool is_whole = installed.is_playable() && !is_interrupted(place) &&
-                          has_all_mods(packwiz::ContentFolder(place.game_folder), installed,
-                                       packwiz::UserContent::load(place.user_content()));
+    const auto has_mods = [&] {
+        const packwiz::ContentFolder content(place.game_folder);
+        return has_all_mods(content, installed, packwiz::UserContent::load(place.user_content()));
+    };
+    // In an unlocked pack the player may have deleted some.
+    const bool is_whole = installed.is_playable() && !is_interrupted(place) && (!instance.modpack_locked || has_mods());
     if (!is_whole) return PackState::unfinished;
     return installed.complete ? PackState::complete : PackState::playable;
 }

@@ -110,6 +110,9 @@ TEST_CASE_FIXTURE(Fixture, "an unlocked instance keeps its pack as it was instal
     CHECK(fs::exists(mods() / "lamps-1.jar"));
     REQUIRE(reports.size() == 1);
     CHECK(reports[0].message == "Modpack unlocked — skipping auto-update");
+    fs::remove(mods() / "lamps-1.jar");
+    update();
+    CHECK(fs::is_empty(mods()));
 }
 
 TEST_CASE_FIXTURE(Fixture, "repairing and reinstalling fetch all anew and leave the player's own files alone") {

@@ -153,8 +153,9 @@ private:
     void bring(const Arrival& arrival) const {
         const fs::path from = place_.staging() / arrival.staged, to = content_.plain(arrival.location);
         std::error_code ignored;
-        if (!fs::exists(from, ignored)) return;
-        if (arrival.takes_place && content_.has_file(arrival.location)) content_.step_aside(arrival.location);
+        if (arrival.takes_place && fs::exists(from, ignored) && content_.has_file(arrival.location))
+            content_.step_aside(arrival.location);
+        if (std::rename(from.c_str(), to.c_str()) == 0 || !fs::exists(from, ignored)) return;  // of thousands, most
         make_way(arrival.location);
         move_file(from, to);
     }
