@@ -96,9 +96,18 @@ TEST_CASE_FIXTURE(ContentFixture, "files are switched off and on, and removed") 
     for (const char* path : {"mods/mine.jar", "mods/dropped.jar", "mods/none.jar"}) remove_content(launcher, "a", path);
     CHECK(list() == Rows{"+mods/other.jar", "+mods/pack.jar pack"});
     CHECK(own() == std::vector{own_mod("other", "O")});
+}
+
+TEST_CASE("only what nobody else has goes to the trash") {
+    const ContentFixture in(true);
+    in.record_own({own_mod("mine", "M")});
+    for (const std::string path : {"mods/mine.jar", "mods/dropped.jar"}) {
+        in.write(path);
+        remove_content(in.launcher, "a", path);
+    }
     const fs::path trash = fs::path(std::getenv("HOME")) / ".local/share/Trash/files";
-    CHECK(fs::exists(trash / "dropped.jar.disabled"));  // nobody else has it
-    CHECK_FALSE(fs::exists(trash / "mine.jar.disabled"));
+    CHECK(fs::exists(trash / "dropped.jar"));
+    CHECK_FALSE(fs::exists(trash / "mine.jar"));
 }
 
 TEST_CASE_FIXTURE(ContentFixture, "files whose names are not UTF-8 are reached by what the page shows of them") {

@@ -13,12 +13,13 @@
 namespace Vornick_core {
 
 struct ContentFixture {
-    const base::PrivateFolder folder{fs::exists("/dev/shm") ? "/dev/shm"
-                                                            : fs::temp_directory_path()};  // quick to flush
+    const base::PrivateFolder folder;
     Launcher launcher{folder.path()};
     const fs::path game = launcher.paths.instance_game_dir("a");
 
-    ContentFixture() {
+    // In memory, if there is any: quick to flush. Only a real disk has a trash.
+    explicit ContentFixture(bool on_disk = false)
+        : folder(!on_disk && fs::exists("/dev/shm") ? "/dev/shm" : fs::temp_directory_path()) {
         Instance instance;
         instance.id = instance.name = "a";
         instance.minecraft_version = "1.20.1";
