@@ -125,7 +125,8 @@ function useViewGuard() {
   const view = useUi(ui => ui.view)
   const loaded = useSettings(state => state.settings !== null)
   const showFeatured = useSettings(state => state.settings?.show_featured ?? true)
-  const hasInstance = useInstances(state => state.instances.some(instance => instance.id === state.selectedId))
+  const settingsId = useUi(ui => (ui.view === 'instance-settings' ? ui.settingsInstanceId : null))
+  const hasInstance = useInstances(({ instances, selectedId }) => instances.some(({ id }) => id === (settingsId ?? selectedId)))
   useEffect(() => {
     if (loaded && !hasInstance && needsInstance(view)) leaveView()
   }, [loaded, hasInstance, view])
