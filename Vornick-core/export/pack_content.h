@@ -1,9 +1,8 @@
 // What a pack made of an instance consists of: one list of files, from which the writers of all formats work.
 //
 //     const PackContent content = pack_content(launcher, {.instance_id = id, .selection = config.selection, ...});
-//     for (const packwiz::PackFile& file : packwiz_files(content, {})) ...  // path and bytes, to be zipped or
-//     published check_unchanged(content);                                             // once they are where they
-//     belong
+//     for (const packwiz::PackFile& file : packwiz_files(content, {})) ...  // to be zipped or published
+//     check_unchanged(content);  // once they are where they belong
 //
 // The same instance gives the same files, whatever the network does.
 #pragma once

@@ -137,7 +137,11 @@ function Pack({ setup, onChoose }: { setup: ExportSetup; onChoose: () => void })
         <PackageOpen className="size-5 shrink-0 text-muted" />
         <div className="mr-auto min-w-0">
           <p className="font-medium text-fg">{t('instanceSettings.export.modal.stepFiles')}</p>
-          <p className="text-xs text-muted">{pack.draft ? <Amount setup={setup} /> : <Spinner className="size-3.5" />}</p>
+          {pack.error !== undefined && !pack.draft ? (
+            <p role="alert" className="selectable text-xs wrap-anywhere text-danger">{pack.error}</p>
+          ) : (
+            <p className="text-xs text-muted">{pack.draft ? <Amount setup={setup} /> : <Spinner className="size-3.5" />}</p>
+          )}
         </div>
         <Button icon={<ListChecks />} onClick={onChoose}>
           {t('instanceSettings.export.modal.choose')}
