@@ -13,7 +13,7 @@ export function ErrorBanner({ place }: { place: string }) {
   return <Banner key={error.number} text={error.text} />
 }
 
-/** One line, which unfolds to the whole text. */
+/** What the player can make of it, or else one line of it. Unfolds to the whole text. */
 function Banner({ text }: { text: string }) {
   const t = useTranslate()
   const [open, setOpen] = useState(false)
@@ -26,10 +26,10 @@ function Banner({ text }: { text: string }) {
       <TriangleAlert className="mt-1.5 mr-2 size-4 shrink-0" />
       <p
         onClick={() => setOpen(true)}
-        className={`selectable mr-auto min-w-0 py-1 pr-2 ${open ? 'menu-scroll max-h-40 overflow-y-auto wrap-anywhere whitespace-pre-line' : 'cursor-pointer truncate'}`}
+        className={`selectable mr-auto min-w-0 py-1 pr-2 ${open ? 'menu-scroll max-h-40 overflow-y-auto wrap-anywhere whitespace-pre-line' : explanation ? 'cursor-pointer' : 'cursor-pointer truncate'}`}
       >
         {explanation && <strong className={`font-medium ${open ? 'block' : ''}`}>{t(explanation)} </strong>}
-        <span className={explanation && 'text-soft'}>{text}</span>
+        {(open || !explanation) && <span className={explanation && 'text-soft'}>{text}</span>}
       </p>
       {open && <CopyButton size="sm" text={() => text} />}
       <IconButton
