@@ -107,16 +107,20 @@ public:
                                      {},
                                      {"Quit", [this] { window_.quit(); }}}) {
         seed_instances(state_.launcher.instances);
-        Vornick_core::find_moved_packs(state_.launcher);
-        Vornick_core::finish_installations(state_.launcher);
+        quietly([this] {  // before any command works on instances
+            Vornick_core::find_moved_packs(state_.launcher);
+            Vornick_core::finish_installations(state_.launcher);
+        });
         gtk_window_set_icon(window_.gtk(), icon_);
         window_.on_close([this] { return tray_.visible() && settings().close_to_tray; });
         state_.in_order.post([this] { follow_running_games(state_); });
         state_.side_by_side.post(register_links_quietly);
         state_.side_by_side.post([this] {
-            state_.launcher.instances.finish_removals();
-            Vornick_core::remove_unused_packs(state_.launcher);
-            Vornick_core::remove_leftovers(state_.launcher);
+            quietly([this] {
+                state_.launcher.instances.finish_removals();
+                Vornick_core::remove_unused_packs(state_.launcher);
+                Vornick_core::remove_leftovers(state_.launcher);
+            });
         });
         state_.discord.allow(settings().discord_rpc);
     }
@@ -133,6 +137,13 @@ private:
         try {
             return state_.launcher.settings();
         } catch (const std::exception&) { return {}; }
+    }
+    // Housekeeping that fails keeps nobody from playing; the page tells of a folder that cannot be read.
+    template <class Work>
+    static void quietly(const Work& work) {
+        try {
+            work();
+        } catch (const std::exception&) {}
     }
     static void register_links_quietly() {
         try {

@@ -101,7 +101,7 @@ void finish_installation(Launcher& launcher, const std::string& id, const std::s
 void finish_installations(Launcher& launcher) {
     for (const Instance& instance : launcher.instances.list().instances) try {
             finish_installation(launcher, instance.id, {});
-            if (launcher.instances.get(instance.id).installing)
+            if (instance.installing && launcher.instances.get(instance.id).installing)
                 launcher.instances.remove(instance.id, [](const std::string&) { return false; });
         } catch (const CoreError&) {}  // its next launch tells why
 }

@@ -108,6 +108,7 @@ struct Promises : Packs {
                                    "'\nversion = '" + mod.version_id + "'\n");
         }
         id = import::import_external(launcher, {{other}, {}}, {"prism:valley"}, {}).at(0).id;
+        if (on_imported) on_imported();
         update(id);
         fs::remove_all(game(id) / "mods/.index");
     }
@@ -167,6 +168,7 @@ struct Promises : Packs {
         write(id, "saves/Hut/level.dat", "played");
         fs::remove(game(id) / "saves/Hut/region/r");
         write(id, "mods/own.jar", "own");
+        write(id, "mods/old-1.jar", "mine");
         write(id, "mods/gate-1.jar.disabled", "own");
         write(id, "mods/roof-1.jar", "own");
         write(id, "mods/doors-1.jar", "doors-1.jar");
@@ -190,6 +192,7 @@ struct Promises : Packs {
         {"saves/New/level.dat", "new"},
         {"mods/x.jar", "x"},
         {"mods/own.jar", "own"},
+        {"mods/old-1.jar.disabled", "mine"},  // the pack's, but changed
         {"mods/lamps-2.jar.disabled", "lamps-2.jar"},
         {"mods/core-2.jar.disabled", "core-2.jar"},
         {"mods/extra-2.jar", "extra-2.jar"},
@@ -201,6 +204,7 @@ struct Promises : Packs {
         {"mods/roof-1.jar.disabled", "own"},
     };
 
+    std::function<void()> on_imported;
     std::string missing;  // where the server would have it
     std::string road, id, next, pack_id;
 };

@@ -1,4 +1,5 @@
 // What the player may count on whenever a pack is installed or updated, over every road that a pack can come by.
+#include "Vornick-core/content/changes.h"
 #include "Vornick-core/packs/promises_fixture.h"
 #include "base/cancelled.h"
 #include "base/process.h"
@@ -163,6 +164,41 @@ TEST_CASE("an update whose connection is lost on the way changes nothing") {
         update_before_launch(all.launcher, all.id, no_progress, {});
         CHECK(all.tree(all.id) == before);
     }
+}
+
+TEST_CASE_FIXTURE(Promises, "an import is played as it came until its pack can be had") {
+    road = "import";
+    on_imported = [&] {
+        const Tree before = tree(id);
+        const std::string services = base::services_document();
+        base::use_services(testing::StandIn().services());  // which is gone by now
+        update_before_launch(launcher, id, no_progress, {});
+        base::use_services(services);
+        CHECK(tree(id) == before);
+        CHECK(minecraft() == "1.20.1");
+    };
+    begin();
+}
+
+TEST_CASE_FIXTURE(Promises, "the player's own version of an unlocked pack's mod stays until the pack is locked again") {
+    testing::PackwizPack pack(server);
+    pack.add_mod("Lamps", "lamps.jar", "pack 1");
+    pack.publish("1");
+    id = create_packwiz_instance(launcher, {.url = pack.url()}).id;
+    sync_modpack(launcher, id, SyncMode::update, no_progress, {});
+    set_modpack_locked(launcher, id, false);
+    fs::rename(game(id) / "mods/lamps.jar", game(id) / "mods/lamps.jar.disabled");
+    write(id, "mods/lamps.jar", "own");
+    change_record<UserContent>(launcher.paths.user_content(id), [](UserContent& own) {
+        own.items = {{.name = "Lamps", .filename = "lamps.jar", .path = "mods/lamps.jar", .category = "mods"}};
+    });
+    pack.add_mod("Lamps", "lamps.jar", "pack 2");
+    pack.publish("2");
+    sync_modpack(launcher, id, SyncMode::update, no_progress, {});
+    CHECK(tree(id) == Tree{{"mods/lamps.jar", "own"}, {"mods/lamps.jar.disabled", "pack 2"}});
+    set_modpack_locked(launcher, id, true);
+    CHECK(tree(id) == Tree{{"mods/lamps.jar", "pack 2"}});
+    CHECK(own_paths().empty());
 }
 
 TEST_CASE_FIXTURE(Promises, "a damaged record is set aside, and the pack installed over what is there") {
