@@ -98,3 +98,23 @@ test('content that the launcher may not fetch is installed once the player has d
   await app.waitFor('[role=status] p', 'Installed Guarded Garden')
   assert.deepEqual(fs.readdirSync(path.join(app.data, 'instances/a/minecraft/mods')), ['garden.jar'])
 })
+
+test('descriptions of thousands of tags and cells leave the page in use', async (t) => {
+  const services = await startServices(t)
+  const wide = (mark) => `|${`${mark}|`.repeat(4000)}\n`
+  const descriptions = { Tags: '<b>'.repeat(12_500), Divisions: '<div>'.repeat(12_500), Table: wide('a') + wide('-') + '|b|\n'.repeat(4000), Nothing: 'A quiet mod.' }
+  for (const [name, description] of Object.entries(descriptions))
+    await fetch(`${new URL(services.modrinth).origin}/content/modrinth`, {
+      method: 'POST',
+      body: JSON.stringify({ title: `Hostile ${name}`, description, files: [{ name: `${name}.jar` }] }),
+    })
+  const app = await startLauncher(t, { services, files: instance('a') })
+  await app.click('nav button', 'Content')
+  await app.click('main section button', 'Add content')
+  await app.type('[role=dialog] header input', 'Hostile')
+  for (const name of Object.keys(descriptions)) {
+    await app.click(`[role=dialog] [aria-label="Hostile ${name}"]`)
+    await app.waitFor('[role=dialog] .markdown', name === 'Nothing' ? 'A quiet mod.' : '')
+    await app.use('Back')
+  }
+})
