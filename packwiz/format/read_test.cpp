@@ -98,4 +98,5 @@ TEST_CASE("a bad document is refused by its name and the failing key") {
             CHECK(std::string(error.what()).starts_with(std::string("failed to parse ") + c.error));
         }
     }
+    CHECK_THROWS_WITH(read_pack(std::string(5 << 20, '\n')), "failed to parse pack.toml: too long");
 }
