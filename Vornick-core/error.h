@@ -3,6 +3,7 @@
 // Cancelling is base::Cancelled and passes through unchanged.
 #pragma once
 
+#include "base/error.h"
 #include "base/file.h"
 #include "packwiz/error.h"
 
@@ -11,8 +12,8 @@
 
 namespace Vornick_core {
 
-struct CoreError : std::runtime_error {
-    using runtime_error::runtime_error;
+struct CoreError : base::Error {
+    using base::Error::Error;
 };
 
 // A file operation on a named path.
@@ -71,7 +72,8 @@ struct LaunchError : CoreError {
 
 // No token could be had, but signing in again would not help.
 struct AuthError : CoreError {
-    explicit AuthError(const std::string& reason) : CoreError("authentication failed: " + reason) {}
+    explicit AuthError(const std::string& reason, std::string_view code = {})
+        : CoreError("authentication failed: " + reason, code) {}
 };
 
 // The user must sign in again; the text is a whole sentence that says so.
@@ -104,7 +106,8 @@ auto with_modpack_errors(Action&& action) {
 }
 
 struct RemoteError : CoreError {
-    explicit RemoteError(const std::string& reason) : CoreError("remote request failed: " + reason) {}
+    explicit RemoteError(const std::string& reason, std::string_view code = {})
+        : CoreError("remote request failed: " + reason, code) {}
 };
 
 }  // namespace Vornick_core

@@ -17,7 +17,7 @@ std::string fetch_document(const std::string& url, const std::stop_token& stop, 
     request.max_body = 1 << 20;
     try {
         http::Response reply = http::send(request, stop);
-        if (!reply.ok()) throw RemoteError(url + " -> " + http::reason(reply.status));
+        if (!reply.ok()) throw RemoteError(url + " -> " + http::reason(reply.status), http::refusal_code(reply.status));
         return std::move(reply.body);
     } catch (const http::Error& error) { throw RemoteError(error.what()); }
 }

@@ -18,7 +18,7 @@ namespace http {
 // The server answered with a status other than 2xx. what() is "404 Not Found".
 struct Refused : Error {
     explicit Refused(const Response& reply)
-        : Error(reason(reply.status)), status(reply.status),
+        : Error(reason(reply.status), refusal_code(reply.status)), status(reply.status),
           pause(retry_after(reply).value_or(std::chrono::seconds())) {}
     int status;
     std::chrono::seconds pause;  // that it asks for before the next attempt

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "base/cancelled.h"
+#include "base/error.h"
 
 #include <chrono>
 #include <cstdint>
@@ -46,8 +47,8 @@ struct Response {
 };
 
 // No complete reply: unknown host, refused or broken connection, time-out, forbidden address. what() says which.
-struct Error : std::runtime_error {
-    using std::runtime_error::runtime_error;
+struct Error : base::Error {
+    using base::Error::Error;
 };
 
 // The connection ended within the body.
@@ -80,6 +81,7 @@ std::vector<Header> parse_form(std::string_view);
 std::string percent_encode(std::string_view);  // one path segment or query value
 std::string percent_decode(std::string_view);  // a "%" without two digits stays
 std::string reason(int status);                // "404 Not Found"
+std::string_view refusal_code(int status);     // of an error that tells of it: "not-found", "busy" or none
 
 // Whether an address begins with http:// or https://: what comes from others may not name anything else.
 bool is_web_address(std::string_view);

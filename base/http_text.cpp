@@ -169,6 +169,11 @@ std::vector<Header> parse_form(std::string_view text) {
     return fields;
 }
 
+std::string_view refusal_code(int status) {
+    if (status == 404 || status == 410) return "not-found";
+    return status == 429 || status >= 500 ? "busy" : "";
+}
+
 std::string reason(int status) {
     const auto known = std::ranges::find(reasons, status, &std::pair<int, std::string_view>::first);
     const std::string_view text = known == std::end(reasons) ? "<unknown status code>" : known->second;

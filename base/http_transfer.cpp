@@ -11,13 +11,20 @@ namespace {
 
 constexpr int most_redirects = 10;
 
+// Whether the user's connection or the server's may be at fault.
+bool is_network(CURLcode code) {
+    constexpr CURLcode codes[] = {CURLE_COULDNT_RESOLVE_PROXY, CURLE_COULDNT_RESOLVE_HOST, CURLE_COULDNT_CONNECT,
+                                  CURLE_OPERATION_TIMEDOUT,    CURLE_SEND_ERROR,           CURLE_RECV_ERROR};
+    return std::ranges::count(codes, code) > 0;
+}
+
 // Blanks and non-ASCII characters in the path as servers expect them; addresses in documents often hold them as they
 // are.
 std::string clean_url(std::string_view url) {
     const std::string scheme = base::ascii_lower(url.substr(0, url.find(':')));
     const std::size_t host = scheme.size() + 3;
     if ((scheme != "http" && scheme != "https") || url.size() <= host || url.substr(scheme.size(), 3) != "://")
-        throw Error("not a web address: " + std::string(url));
+        throw Error("not a web address: " + std::string(url), "no-address");
     const std::size_t path = std::min(url.find_first_of("/?#", host), url.size());
     std::string out(url.substr(0, path));
     for (const char c : url.substr(path)) {
@@ -204,9 +211,9 @@ std::exception_ptr Transfer::failure(CURLcode code) const {
         curl_easy_getinfo(easy_, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &total);
         if (total > 0) return std::make_exception_ptr(Truncated(received, total));
     }
-    // The page explains it; libcurl's own words change.
-    if (code == CURLE_GOT_NOTHING) return std::make_exception_ptr(Error("Empty reply from server"));
-    return std::make_exception_ptr(Error(error_text_[0] ? error_text_.data() : curl_easy_strerror(code)));
+    if (code == CURLE_GOT_NOTHING) return std::make_exception_ptr(Error("Empty reply from server", "unreachable"));
+    return std::make_exception_ptr(
+        Error(error_text_[0] ? error_text_.data() : curl_easy_strerror(code), is_network(code) ? "unreachable" : ""));
 }
 
 void Transfer::done(std::exception_ptr failure) { stream_.done(std::move(failure)); }
@@ -216,13 +223,14 @@ Clock::time_point Transfer::check(Clock::time_point now) {
     auto next = Clock::time_point::max();
     if (request_.total_limit) {
         next = began_ + *request_.total_limit;
-        if (next <= now) throw Error("the server took too long to answer");
+        if (next <= now) throw Error("the server took too long to answer", "unreachable");
     }
     if (connected_) {
         curl_off_t sent = 0;
         curl_easy_getinfo(easy_, CURLINFO_SIZE_UPLOAD_T, &sent);
         if (std::exchange(sent_, sent) != sent) last_byte_ = now;
-        if (last_byte_ + request_.stall_limit <= now) throw Error("the server sent nothing for too long");
+        if (last_byte_ + request_.stall_limit <= now)
+            throw Error("the server sent nothing for too long", "unreachable");
     }
     // While connecting, libcurl watches the limit.
     return std::min(next, (connected_ ? last_byte_ : now) + request_.stall_limit);

@@ -1,5 +1,6 @@
 #include "desktop/dispatcher.h"
 
+#include "base/error.h"
 #include "desktop/app_state.h"
 
 #include <algorithm>
@@ -60,7 +61,10 @@ void Dispatcher::run(const Command& command, std::string_view arguments, const R
     try {
         command.run_(context_, arguments, reply);
         return;
-    } catch (const std::exception& error) { failure.text = error.what(); }
+    } catch (const std::exception& error) {
+        failure.text = error.what();
+        failure.code = base::error_code(error);
+    }
     reply(std::move(failure));
 }
 

@@ -15,10 +15,11 @@ namespace desktop {
 struct AppState;
 class Window;
 
-// What becomes of a call: its result as JSON, or the text of its error.
+// What becomes of a call: its result as JSON, or the text of its error and the code, where that has one.
 struct Outcome {
     bool ok = true;
     std::string text;
+    std::string_view code = {};
 };
 using Reply = std::function<void(Outcome)>;
 

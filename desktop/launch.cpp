@@ -13,6 +13,7 @@ json::Fields ExitInfo::json_fields() {
         json::required<&ExitInfo::instance_id>("instance_id"),
         json::required<&ExitInfo::code>("code"),
         json::required<&ExitInfo::error>("error"),
+        json::sparse<&ExitInfo::error_code>("error_code"),
         json::required<&ExitInfo::needs_relogin>("needs_relogin"),
         json::required<&ExitInfo::cancelled>("cancelled"),
     };

@@ -18,7 +18,8 @@ struct ExitInfo {
     std::string instance_id;
     std::optional<std::int32_t> code;  // the game's; 1 when the user stopped it; none when it did not start
     std::optional<std::string> error;  // why it did not start
-    bool needs_relogin = false;        // because the user must sign in again
+    std::optional<std::string> error_code;
+    bool needs_relogin = false;  // because the user must sign in again
     bool cancelled = false;
 
     static json::Fields json_fields();

@@ -277,8 +277,10 @@ TEST_CASE_FIXTURE(Games, "the page hears why a game did not start") {
     CHECK(launched() ==
           end("a", "null", "\"the launcher process failed: failed to spawn game process: No such file or directory\""));
     edit("a", [](Instance& a) { a.minecraft_version = "1.99"; });
-    CHECK(launched() ==
-          end("a", "null", R"-("the launcher process failed: Base(VersionNotFound { version: \"1.99\" })")-"));
+    CHECK(
+        launched() ==
+        end("a", "null",
+            R"-("the launcher process failed: Base(VersionNotFound { version: \"1.99\" })","error_code":"no-version")-"));
     CHECK(base::read_file(log_of("a")) == "the last game");
 
     state.launcher.accounts.add_microsoft({.uuid = "b50ad385-829d-3141-a216-7e7d7539ba7f", .username = "Notch"});

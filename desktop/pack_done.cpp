@@ -6,6 +6,7 @@ json::Fields ModpackDone::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&ModpackDone::instance_id>("instance_id"),
         json::required<&ModpackDone::error>("error"),
+        json::sparse<&ModpackDone::error_code>("error_code"),
         json::required<&ModpackDone::cancelled>("cancelled"),
     };
     return {"ModpackDone", fields};
@@ -15,6 +16,7 @@ json::Fields PackDone::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&PackDone::instance>("instance"),
         json::required<&PackDone::error>("error"),
+        json::sparse<&PackDone::error_code>("error_code"),
         json::required<&PackDone::cancelled>("cancelled"),
     };
     return {"PackDone", fields};

@@ -14,6 +14,7 @@ namespace desktop {
 struct ModpackDone {
     std::string instance_id;
     std::optional<std::string> error;
+    std::optional<std::string> error_code;
     bool cancelled = false;
 
     static json::Fields json_fields();
@@ -23,6 +24,7 @@ struct ModpackDone {
 struct PackDone {
     std::optional<Vornick_core::Instance> instance;
     std::optional<std::string> error;
+    std::optional<std::string> error_code;
     bool cancelled = false;
 
     static json::Fields json_fields();

@@ -17,8 +17,9 @@ namespace desktop {
 // throws Busy when a launch or another operation has it. cancel_op cancels the operation, and so does the launcher's
 // end.
 //
-// The page hears `done` exactly once, last of all and when the key is free again. Its payload, a record with `error`
-// and `cancelled`, tells how the work ended; `work` fills in the rest, such as the instance that it has made.
+// The page hears `done` exactly once, last of all and when the key is free again. Its payload, a record with `error`,
+// `error_code` and `cancelled`, tells how the work ended; `work` fills in the rest, such as the instance that it has
+// made.
 //
 //     run_operation<ModpackDone>(state, args.instance_id, event::modpack_done,
 //                                [&state, args](Operation& operation, ModpackDone&) {
@@ -41,6 +42,7 @@ void run_operation(AppState& state, const std::string& key, const Event<Done>& d
             work(operation, end);
         } catch (const base::Cancelled&) { end.cancelled = true; } catch (const std::exception& error) {
             end.error = error.what();
+            if (const auto code = base::error_code(error); !code.empty()) end.error_code = code;
             if constexpr (requires { end.needs_relogin; })
                 end.needs_relogin = dynamic_cast<const Vornick_core::SignInNeeded*>(&error);
         }

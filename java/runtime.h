@@ -1,6 +1,8 @@
 // Java runtimes that the launcher fetches itself.
 #pragma once
 
+#include "base/error.h"
+
 #include <cstdint>
 #include <filesystem>
 #include <stdexcept>
@@ -9,8 +11,8 @@
 namespace java {
 
 // Why there is no runtime. what() is the text that the page shows.
-struct RuntimeError : std::runtime_error {
-    using runtime_error::runtime_error;
+struct RuntimeError : base::Error {
+    using base::Error::Error;
 };
 
 // The executable of a runtime of this major version in the folder `runtimes`. When there is none, the latest one is

@@ -3,6 +3,7 @@
 // Cancelling is base::Cancelled and passes through unchanged.
 #pragma once
 
+#include "base/error.h"
 #include "base/file.h"
 
 #include <stdexcept>
@@ -10,19 +11,21 @@
 
 namespace packwiz {
 
-struct Error : std::runtime_error {
-    using runtime_error::runtime_error;
+struct Error : base::Error {
+    using base::Error::Error;
 };
 
 // A request that could not be sent or was refused, or a reply that could not be read.
 struct NetworkError : Error {
-    explicit NetworkError(const std::string& why) : Error("network error: " + why), reason(why) {}
+    explicit NetworkError(const std::string& why, std::string_view code = {})
+        : Error("network error: " + why, code), reason(why) {}
     std::string reason;
 };
 
 // A TOML document that cannot be understood; `what` names it.
 struct TomlError : Error {
-    TomlError(const std::string& what, const std::string& why) : Error("failed to parse " + what + ": " + why) {}
+    TomlError(const std::string& what, const std::string& why)
+        : Error("failed to parse " + what + ": " + why, what == "pack.toml" ? "no-pack" : "") {}
 };
 
 struct IoError : Error {

@@ -21,6 +21,12 @@ std::string form(const std::vector<download::EntryError>& failed) {
     return out + "] }";
 }
 
+std::string_view first_code(const std::vector<download::EntryError>& failed) {
+    for (const download::EntryError& error : failed)
+        if (!error.code.empty()) return error.code;
+    return "download";
+}
+
 }  // namespace
 
 std::string in_quotes(std::string_view text) {
@@ -52,10 +58,10 @@ void rethrow_as_error() {
 }
 
 DownloadFailed::DownloadFailed(std::vector<download::EntryError> failed)
-    : Error(form(failed)), failed(std::move(failed)) {}
+    : Error(form(failed), first_code(failed)), failed(std::move(failed)) {}
 
 VersionNotFound::VersionNotFound(std::string version)
-    : Error("VersionNotFound { version: " + in_quotes(version) + " }"), version(std::move(version)) {}
+    : Error("VersionNotFound { version: " + in_quotes(version) + " }", "no-version"), version(std::move(version)) {}
 
 LibraryNotFound::LibraryNotFound(std::string name)
     : Error("LibraryNotFound { name: Gav(" + in_quotes(name) + ") }"), name(std::move(name)) {}

@@ -1,6 +1,7 @@
 // Failures of an installation.
 #pragma once
 
+#include "base/error.h"
 #include "tillvane/download/download.h"
 
 #include <filesystem>
@@ -14,8 +15,8 @@ namespace tillvane {
 std::string in_quotes(std::string_view);  // in double quotes, with backslash escapes
 
 // what() is the failure's one-line form, the text that users read: Base(VersionNotFound { version: "1.99" }).
-struct Error : std::runtime_error {
-    explicit Error(const std::string& form) : std::runtime_error("Base(" + form + ")") {}
+struct Error : base::Error {
+    explicit Error(const std::string& form, std::string_view code = {}) : base::Error("Base(" + form + ")", code) {}
 };
 
 // Anything that has no type of its own; `origin` is the file, address or step in question.

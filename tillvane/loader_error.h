@@ -8,13 +8,13 @@ namespace tillvane {
 
 // A failure to install a mod loader; each loader's error.h has the kinds. what() is its one-line form, the text that
 // users read.
-struct LoaderError : std::runtime_error {
-    using std::runtime_error::runtime_error;
+struct LoaderError : base::Error {
+    using base::Error::Error;
 };
 
 // Installing the game itself, or a step that it shares, failed.
 struct GameError : LoaderError {
-    explicit GameError(const Error& error) : LoaderError(std::string("Mojang(") + error.what() + ")") {}
+    explicit GameError(const Error& error) : LoaderError(std::string("Mojang(") + error.what() + ")", error.code()) {}
 };
 
 // The border of the loader layers, for `catch (...)`: failures of files, archives and the layers below become

@@ -242,7 +242,7 @@ TEST_CASE("a sign-in reports its code and then the accounts") {
 
     f.server.serve("/mc-services/minecraft/profile", {.status = 404});
     sign_in.start(std::ref(reports));
-    CHECK(reports.wait_for(4)[3] == R"({"phase":"error","message":"authentication failed: DoesNotOwnGame"})");
+    CHECK(reports.wait_for(4)[3] == R"({"phase":"error","message":"authentication failed: DoesNotOwnGame","code":"no-game"})");
 
     std::string services = f.server.services();
     services.replace(services.find("\"stand-in\""), 10, "\"\"");

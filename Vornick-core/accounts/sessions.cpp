@@ -24,7 +24,8 @@ namespace {
         error.status() == 403)
         throw SignInNeeded("Your Microsoft session has expired — please sign in again.");
     throw AuthError("Couldn't reach Microsoft to refresh your session (" + std::string(error.what()) +
-                    "). Check your connection and try again.");
+                        "). Check your connection and try again.",
+                    "offline-microsoft");
 }
 
 }  // namespace

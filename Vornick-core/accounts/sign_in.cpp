@@ -22,8 +22,14 @@ json::Fields SignInDone::json_fields() {
 }
 
 json::Fields SignInFailed::json_fields() {
-    static constexpr json::Field fields[] = {json::required<&SignInFailed::message>("message")};
+    static constexpr json::Field fields[] = {json::required<&SignInFailed::message>("message"),
+                                             json::sparse<&SignInFailed::code>("code")};
     return {"AuthEvent::Error", fields};
+}
+
+static SignInFailed failed(const std::exception& error) {
+    const std::string_view code = base::error_code(error);
+    return {error.what(), code.empty() ? std::nullopt : std::optional<std::string>(code)};
 }
 
 void MicrosoftSignIn::start(Report report) {
@@ -36,8 +42,8 @@ void MicrosoftSignIn::run(const Report& report, const std::stop_token& stop) {
         report(SignInDone{sign_in(report, stop)});
     } catch (const base::Cancelled&) {
     } catch (const tillvane::msa::AuthError& error) {
-        report(SignInFailed{AuthError(error.debug()).what()});
-    } catch (const std::exception& error) { report(SignInFailed{error.what()}); }
+        report(failed(AuthError(error.debug())));
+    } catch (const std::exception& error) { report(failed(error)); }
 }
 
 AccountStore MicrosoftSignIn::sign_in(const Report& report, const std::stop_token& stop) {

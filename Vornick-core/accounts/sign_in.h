@@ -4,6 +4,7 @@
 
 #include <array>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <thread>
@@ -27,6 +28,7 @@ struct SignInDone {
 struct SignInFailed {
     static constexpr std::string_view kind = "error";
     std::string message;
+    std::optional<std::string> code;  // of the error
     static json::Fields json_fields();
 };
 using AuthEvent = std::variant<SignInCode, SignInDone, SignInFailed>;

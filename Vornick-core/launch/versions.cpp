@@ -98,8 +98,8 @@ std::vector<McVersion> minecraft_versions(bool include_snapshots, std::stop_toke
     tillvane::download::Entry& entry = batch.push_cached(url);
     entry.retries = 0;  // somebody waits for the list
     if (const auto failed = batch.download({}, stop); !failed.empty()) {
-        const auto& [address, file, status, reason] = failed.front();
-        throw RemoteError(status ? url + " -> " + http::reason(status) : reason);
+        const auto& [address, file, status, reason, code] = failed.front();
+        throw RemoteError(status ? url + " -> " + http::reason(status) : reason, code);
     }
     Manifest manifest;
     try {

@@ -106,7 +106,8 @@ http::Response ask_services(const std::string& token, const std::string& method,
     request.body = std::move(body);
     http::Response reply = reply_to(request);
     if (reply.status == 401 || reply.status == 403) throw SessionExpired();
-    if (!reply.ok()) throw RemoteError("minecraft services -> " + http::reason(reply.status));
+    if (!reply.ok())
+        throw RemoteError("minecraft services -> " + http::reason(reply.status), http::refusal_code(reply.status));
     return reply;
 }
 
@@ -159,7 +160,7 @@ void set_cape(const std::string& token, const std::optional<std::string>& cape_i
 
 std::string download_texture(const std::string& url) {
     http::Response reply = reply_to(request_to(url));
-    if (!reply.ok()) throw RemoteError("texture -> " + http::reason(reply.status));
+    if (!reply.ok()) throw RemoteError("texture -> " + http::reason(reply.status), http::refusal_code(reply.status));
     return std::move(reply.body);
 }
 

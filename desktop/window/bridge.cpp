@@ -33,7 +33,10 @@ public:
     }
 
     void settle(const Outcome& outcome) {
-        if (!outcome.ok) return webkit_script_message_reply_return_error_message(reply_, outcome.text.c_str());
+        if (!outcome.ok) {
+            const std::string error = json::to_text(std::array{outcome.text, std::string(outcome.code)});
+            return webkit_script_message_reply_return_error_message(reply_, error.c_str());
+        }
         g_autoptr(GBytes) bytes = g_bytes_new_static(outcome.text.data(), outcome.text.size());
         g_autoptr(JSCValue) value = jsc_value_new_string_from_bytes(context_, bytes);
         webkit_script_message_reply_return_value(reply_, value);

@@ -10,14 +10,15 @@
     })
 
   const native = {
-    // The promise is rejected with the error's text.
+    // The promise is rejected with the error's text as `message`, and its code, if it has one.
     async call(name, args = {}) {
       const values = {}
       for (const [key, value] of Object.entries(args)) values[key] = value instanceof Uint8Array ? await base64(value) : value
       const answer = window.webkit.messageHandlers.native.postMessage([name, JSON.stringify(values)])
       return JSON.parse(
         await answer.catch((error) => {
-          throw error.message
+          const [message, code] = JSON.parse(error.message)
+          throw { message, code }
         }),
       )
     },

@@ -32,14 +32,18 @@ struct ApiRequest {
 };
 http::Response send(Line&, const Access&, const std::string& address, const ApiRequest&);  // throws NetworkError
 
-// The answer read as T. `what` begins the text of an error.
+// The answer read as T. `what` begins the text of an error; `forbidden` is the code of one that the service answers
+// with 403.
 template <class T>
-T ask(Line& line, const Access& access, const std::string& what, const std::string& address,
-      const ApiRequest& request) {
+T ask(Line& line, const Access& access, const std::string& what, const std::string& address, const ApiRequest& request,
+      std::string_view forbidden = {}) {
     const http::Response reply = send(line, access, address, request);
     if (reply.status == 429)
-        throw NetworkError(fmt::format("{} -> 429 Too Many Requests (gave up after {} tries)", what, Line::attempts));
-    if (!reply.ok()) throw NetworkError(what + " -> " + http::reason(reply.status));
+        throw NetworkError(fmt::format("{} -> 429 Too Many Requests (gave up after {} tries)", what, Line::attempts),
+                           http::refusal_code(reply.status));
+    if (!reply.ok())
+        throw NetworkError(what + " -> " + http::reason(reply.status),
+                           reply.status == 403 ? forbidden : http::refusal_code(reply.status));
     try {
         return json::from_text<T>(reply.body);
     } catch (const json::Error& error) { throw NetworkError(what + " -> unreadable reply: " + error.with_path()); }

@@ -60,8 +60,8 @@ public:
             if (failure) std::rethrow_exception(failure);
             bring_into_place();
         } catch (const http::Error& error) {
-            if (!has_copy_) fail(error.what(), true);
-        } catch (const std::exception& error) { fail(error.what(), false); }
+            if (!has_copy_) fail(error.what(), true, error.code());
+        } catch (const std::exception& error) { fail(error.what(), false, base::error_code(error)); }
     }
 
     const Entry& entry;
@@ -90,8 +90,8 @@ private:
         if (entry.cached) remember(entry.file, entry.url, file_.size(), sha1, head_);
     }
 
-    void fail(std::string reason, bool passing) {
-        error = {entry.url, entry.file, head_.ok() ? 0 : head_.status, std::move(reason)};
+    void fail(std::string reason, bool passing, std::string_view code = {}) {
+        error = {entry.url, entry.file, head_.ok() ? 0 : head_.status, std::move(reason), code};
         is_passing_ = passing;
     }
 

@@ -31,8 +31,9 @@ struct Entry {
 struct EntryError {
     std::string url;
     std::filesystem::path file;
-    int status = 0;      // the server's, when it refused
-    std::string reason;  // for people
+    int status = 0;         // the server's, when it refused
+    std::string reason;     // for people
+    std::string_view code;  // of the error, as base::error_code() gives it
 };
 
 // Files and bytes that are finished, and those there will be; bytes as far as sizes are known.

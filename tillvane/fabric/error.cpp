@@ -15,6 +15,7 @@ GameVersionNotFound::GameVersionNotFound(std::string_view game_version)
 
 LoaderVersionNotFound::LoaderVersionNotFound(std::string_view game_version, std::string_view loader_version)
     : LoaderError(fmt::format("LoaderVersionNotFound {{ game_version: {}, loader_version: {} }}",
-                              in_quotes(game_version), in_quotes(loader_version))) {}
+                              in_quotes(game_version), in_quotes(loader_version)),
+                  "no-loader") {}
 
 }  // namespace tillvane::fabric

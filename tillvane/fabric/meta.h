@@ -1,6 +1,7 @@
 // The metadata services of the Fabric family: which loader versions exist, and how a game starts with one.
 #pragma once
 
+#include "base/http.h"
 #include "base/json.h"
 #include "tillvane/maven/maven.h"
 #include "tillvane/version.h"
@@ -56,8 +57,8 @@ struct GameLoader {
 }  // namespace schema
 
 // No answer that can be used. `status` is that of a refusal, else 0.
-struct RequestError : std::runtime_error {
-    RequestError(const std::string& what, int status) : std::runtime_error(what), status(status) {}
+struct RequestError : base::Error {
+    RequestError(const std::string& what, int status) : base::Error(what, http::refusal_code(status)), status(status) {}
     bool not_found() const { return status == 400 || status == 404; }  // Fabric answers 400, Quilt 404
     int status;
 };

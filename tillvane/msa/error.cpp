@@ -9,14 +9,15 @@ struct Form {
     const char* name;
     const char* sentence;
     bool has_detail;
+    const char* code = "";
 };
 
 // In the order of AuthError::Kind.
 constexpr Form forms[] = {
-    {"Declined", "declined", false},
-    {"TimedOut", "timed out", false},
+    {"Declined", "declined", false, "declined"},
+    {"TimedOut", "timed out", false, "sign-in-timed-out"},
     {"OutdatedToken", "outdated token", false},
-    {"DoesNotOwnGame", "does not own the game", false},
+    {"DoesNotOwnGame", "does not own the game", false, "no-game"},
     {"InvalidStatus", "invalid status: ", true},
     {"RefreshRejected", "refresh token rejected: ", true},
     {"Unknown", "unknown: ", true},
@@ -28,7 +29,7 @@ const Form& form(AuthError::Kind kind) { return forms[static_cast<std::size_t>(k
 }  // namespace
 
 AuthError::AuthError(Kind kind, const std::string& text)
-    : runtime_error(form(kind).sentence + text), kind_(kind), text_(text) {}
+    : base::Error(form(kind).sentence + text, form(kind).code), kind_(kind), text_(text) {}
 
 AuthError AuthError::invalid_status(int status) {
     AuthError error(Kind::invalid_status, std::to_string(status));

@@ -1,12 +1,13 @@
 #pragma once
 
-#include <stdexcept>
+#include "base/error.h"
+
 #include <string>
 
 namespace tillvane::msa {
 
 // Why a Microsoft sign-in or the renewal of a session failed.
-class AuthError : public std::runtime_error {
+class AuthError : public base::Error {
 public:
     enum class Kind {
         declined,        // by the user

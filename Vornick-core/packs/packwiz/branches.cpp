@@ -95,7 +95,9 @@ std::vector<std::string> branch_names(const Place& place, const std::stop_token&
     http::Request request = packwiz::request(url);
     request.headers = {{"Accept", "application/vnd.github+json"}};
     const http::Response reply = http::send(request, stop);
-    if (!reply.ok()) throw http::Error("GitHub branches " + url + " -> " + http::reason(reply.status));
+    if (!reply.ok())
+        throw http::Error("GitHub branches " + url + " -> " + http::reason(reply.status),
+                          http::refusal_code(reply.status));
     std::vector<std::string> names;
     try {
         for (Branch& branch : json::from_text<std::vector<Branch>>(reply.body)) names.push_back(std::move(branch.name));

@@ -1,4 +1,5 @@
 import type { Events } from '../native/commands'
+import { rememberCode } from '../native/errors'
 import type { ExitInfo } from '../native/records'
 import { call, on } from '../native/transport'
 import { checkSessions, receiveAccounts, setSignIn, startMicrosoftLogin } from '../state/accounts'
@@ -35,7 +36,8 @@ function gameStarted(id: string) {
   if (settings?.launch_behavior === 'quit') call('window_close').catch(ignore)
 }
 
-function gameExited({ instance_id: id, code, error, needs_relogin, cancelled }: ExitInfo) {
+function gameExited({ instance_id: id, code, error, error_code, needs_relogin, cancelled }: ExitInfo) {
+  rememberCode(error, error_code)
   const { running, stopped } = operations()
   const started = running.has(id)
   const wanted = cancelled || stopped.has(id)
@@ -102,7 +104,8 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
     join('maintaining', report.instance_id)
     setProgress(report.instance_id, report)
   },
-  'modpack://done': ({ instance_id: id, error, cancelled }) => {
+  'modpack://done': ({ instance_id: id, error, error_code, cancelled }) => {
+    rememberCode(error, error_code)
     endMaintenance(id)
     if (error) reportFailure(id, error)
     else if (!cancelled) void praise(id, say('page.modpackUpToDate'))
@@ -123,7 +126,8 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
     join('maintaining', id)
     setProgress(id, { ...report, instance_id: id })
   },
-  'pack://done': async ({ instance, error, cancelled }) => {
+  'pack://done': async ({ instance, error, error_code, cancelled }) => {
+    rememberCode(error, error_code)
     const { install } = operations()
     const id = install?.instanceId
     useOperations.setState({ install: null })
@@ -148,7 +152,10 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
   },
 
   'auth://microsoft': event => {
-    if (event.phase === 'error') return setSignIn({ status: 'error', message: event.message })
+    if (event.phase === 'error') {
+      rememberCode(event.message, event.code)
+      return setSignIn({ status: 'error', message: event.message })
+    }
     if (event.phase === 'code') {
       const { phase: status, ...code } = event
       return setSignIn({ status, ...code })

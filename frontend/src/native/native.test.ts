@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
+import { stubNative } from '../../dev/stubNative'
+import { explain } from '../i18n/explain'
 import { fileSrc, formatBytes } from './files'
 import { avatarUrl } from './links'
 import { runPool } from './runPool'
+import { call, errorText } from './transport'
 
 test.each([
   [undefined, '0 B'],
@@ -32,4 +35,14 @@ test('a pool keeps to its limit, does everything once and reports a failure', as
   expect(done.sort()).toEqual([1, 2, 3, 4, 5])
   expect(most).toBe(2)
   await expect(runPool([7, 8], 1, work)).rejects.toBe('seven')
+})
+
+test('an error is explained by its code, whatever its text', async () => {
+  const refuse = (message: string, code?: string) => () => Promise.reject({ message, code })
+  const native = stubNative({ clear_cache: refuse('modpack error: ENOSPC', 'disk-full') })
+  const failure = () => call('clear_cache').then(() => '', errorText)
+  expect(await failure()).toBe('ENOSPC')
+  expect(explain(await failure())).toBe('page.error.diskFull')
+  native.answers.clear_cache = refuse('No space left on device')
+  expect(explain(await failure())).toBeUndefined()
 })

@@ -131,11 +131,13 @@ export interface ImportCandidate {
 export interface PackDone {
   instance: Instance | null
   error: string | null
+  error_code?: string
   cancelled: boolean
 }
 export interface ModpackDone {
   instance_id: string
   error: string | null
+  error_code?: string
   cancelled: boolean
 }
 

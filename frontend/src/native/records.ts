@@ -118,7 +118,7 @@ export interface AccountStore {
 export type AuthEvent =
   | { phase: 'code'; user_code: string; verification_uri: string; message: string }
   | { phase: 'done'; store: AccountStore }
-  | { phase: 'error'; message: string }
+  | { phase: 'error'; message: string; code?: string }
 
 export type LaunchStage =
   | 'resolving'
@@ -141,6 +141,7 @@ export interface ExitInfo {
   instance_id: string
   code: number | null
   error: string | null
+  error_code?: string
   needs_relogin: boolean
   cancelled: boolean
 }

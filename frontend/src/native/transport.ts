@@ -1,4 +1,7 @@
 import type { Commands, Events } from './commands'
+import { rememberCode } from './errors'
+
+export { errorText } from './errors'
 
 /** What the window gives the page. In a plain browser it is missing, or a stand-in during development. */
 interface Native {
@@ -13,18 +16,23 @@ declare global {
 
 export const isDesktopShell = () => window.native !== undefined
 
+const isCoded = (error: unknown): error is { message: string; code?: string } =>
+  typeof error === 'object' && error !== null && 'message' in error && !(error instanceof Error)
+
 /** Rejects with the command's error text. */
 export async function call<C extends keyof Commands>(
   name: C,
   ...[args]: Parameters<Commands[C]>
 ): Promise<ReturnType<Commands[C]>> {
   if (!window.native) throw 'the launcher window is missing'
-  return (await window.native.call(name, args ?? {})) as ReturnType<Commands[C]>
+  try {
+    return (await window.native.call(name, args ?? {})) as ReturnType<Commands[C]>
+  } catch (error) {
+    if (!isCoded(error)) throw error
+    rememberCode(error.message, error.code)
+    throw error.message
+  }
 }
-
-/** What a rejected call says. Much that is no modpack fails with the core's modpack error, whose name helps nobody. */
-export const errorText = (error: unknown) =>
-  (error instanceof Error ? error.message : String(error)).replace(/^modpack error: /, '')
 
 /** Returns the function that ends the subscription. */
 export function on<E extends keyof Events>(event: E, handler: (payload: Events[E]) => void): () => void {

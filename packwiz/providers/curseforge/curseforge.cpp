@@ -52,7 +52,9 @@ std::string Curseforge::address() const {
 template <class T>
 T Curseforge::ask(const ApiRequest& request) const {
     const std::string base = address();
-    return packwiz::ask<DataWrap<T>>(line(), access_, "curseforge " + base + request.path, base, request).data;
+    return packwiz::ask<DataWrap<T>>(line(), access_, "curseforge " + base + request.path, base, request,
+                                     "curseforge-key")
+        .data;
 }
 
 template <class T>
