@@ -74,9 +74,9 @@ std::string Launcher::cf_key() const {
     return base::service("curseforge-key");
 }
 
-std::unique_ptr<packwiz::Provider> Launcher::provider(std::string_view source, packwiz::Urgency urgency,
+std::unique_ptr<packwiz::Provider> Launcher::provider(packwiz::Source source, packwiz::Urgency urgency,
                                                       std::stop_token stop) const {
-    if (source == "curseforge")
+    if (source == packwiz::Source::curseforge)
         return std::make_unique<packwiz::curseforge::Curseforge>(
             packwiz::Access{paths.curseforge_cache_dir(), cf_key(), urgency, std::move(stop)});
     return std::make_unique<packwiz::modrinth::Modrinth>(

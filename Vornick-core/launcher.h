@@ -7,6 +7,7 @@
 #include "Vornick-core/settings.h"
 #include "packwiz/providers/line.h"
 #include "packwiz/providers/provider.h"
+#include "packwiz/source.h"
 #include "packwiz/sync/installer.h"
 
 #include <atomic>
@@ -46,8 +47,8 @@ public:
     std::string cf_key() const;                 // for CurseForge: the user's own key, else the deployment's
     packwiz::Installer pack_installer() const;  // as the settings have it
 
-    // Where content comes from, for one operation: "curseforge", or Modrinth by any other name.
-    std::unique_ptr<packwiz::Provider> provider(std::string_view source, packwiz::Urgency = packwiz::Urgency::waiting,
+    // Where content comes from, for one operation.
+    std::unique_ptr<packwiz::Provider> provider(packwiz::Source, packwiz::Urgency = packwiz::Urgency::waiting,
                                                 std::stop_token = {}) const;
 
     // Of replies and images.

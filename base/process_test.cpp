@@ -2,6 +2,7 @@
 
 #include "base/cancelled.h"
 #include "base/file.h"
+#include "testing/wait.h"
 
 #include <doctest/doctest.h>
 
@@ -23,10 +24,6 @@ bool exists(pid_t id) { return ::kill(id, 0) == 0; }
 bool runs(pid_t id) {
     const auto status = base::read_file_if_present("/proc/" + std::to_string(id) + "/stat");
     return status && status->find(") Z ") == std::string::npos;
-}
-
-void wait_until(auto condition) {
-    while (!condition()) std::this_thread::sleep_for(1ms);
 }
 
 }  // namespace
@@ -68,11 +65,11 @@ TEST_CASE("a stop request or a time limit ends the whole group") {
 
     std::stop_source stop;
     std::jthread stopper([&] {
-        wait_until([&] { return base::fs::exists(file); });
+        testing::wait_until([&] { return base::fs::exists(file); });
         stop.request_stop();
     });
     CHECK_THROWS_AS(base::run(command, stop.get_token()), base::Cancelled);
-    wait_until([&] { return !runs(grandchild()); });
+    testing::wait_until([&] { return !runs(grandchild()); });
 
     const base::Finished finished = base::run(base::shell_command("echo begun; sleep 60"), {}, 200ms);
     CHECK(finished.timed_out);
@@ -119,7 +116,7 @@ TEST_CASE("a child can be asked, ended and left alone") {
     }
     CHECK(exists(left));
     ::kill(-left, SIGKILL);
-    wait_until([&] { return !exists(left); });  // collected, though nobody waits for it
+    testing::wait_until([&] { return !exists(left); });  // collected, though nobody waits for it
 }
 
 TEST_CASE("it can be told whether a program of a folder runs") {
@@ -138,7 +135,7 @@ TEST_CASE("a process that somebody else has started can be found, followed and e
     base::fs::copy_file("/bin/sleep", folder.path() / "my-sleep");
     Process shell(base::shell_command("cd '" + folder.path().string() + "'; ./my-sleep 60 & wait"));
     std::vector<base::Running> found;
-    wait_until([&] { return !(found = base::find_running("my-sleep")).empty(); });
+    testing::wait_until([&] { return !(found = base::find_running("my-sleep")).empty(); });
     CHECK(found.size() == 1);
     CHECK(found[0].folder == base::fs::canonical(folder.path()));
 

@@ -29,10 +29,10 @@ struct AppState {
     Guarded<std::map<std::string, std::stop_source>> games;
     Guarded<std::map<std::string, std::vector<std::string>>> asked_to_upload;  // the files last shown, by instance id
     Discord discord;
-    base::Workers in_order{1};       // for "sync" and "thread" commands
+    base::Workers in_order{1};       // for "sync" commands
     base::Workers side_by_side{32};  // for "async" commands; most of them wait for a server
     base::Workers lookups{8};        // for "lookup" commands, so that they take no thread from those
-    Background background;           // for what goes on after a "thread" command
+    Background background;           // for what goes on after a command has answered
 };
 
 }  // namespace desktop

@@ -14,7 +14,7 @@
 namespace desktop {
 
 // Where a command runs; see commands.table.
-enum class Mode { sync, thread, async, lookup, window };
+enum class Mode { sync, async, lookup, window };
 
 // An event that the page can listen to.
 template <class T>

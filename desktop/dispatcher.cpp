@@ -48,8 +48,7 @@ void Dispatcher::call(std::string_view name, std::string arguments, Reply reply)
         run(command, arguments, reply);
     };
     switch (command->mode) {
-        case Mode::sync:
-        case Mode::thread: context_.state->in_order.post(std::move(task)); break;
+        case Mode::sync: context_.state->in_order.post(std::move(task)); break;
         case Mode::async: context_.state->side_by_side.post(std::move(task)); break;
         case Mode::lookup: context_.state->lookups.post(std::move(task)); break;
         case Mode::window: task(); break;

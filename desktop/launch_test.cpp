@@ -5,6 +5,7 @@
 #include "desktop/test_page.h"
 #include "testing/loader_services.h"
 #include "testing/packwiz_pack.h"
+#include "testing/wait.h"
 
 #include <doctest/doctest.h>
 
@@ -91,7 +92,7 @@ struct Games : TestPage {
         return lines;
     }
     void wait_for_line(const std::string& id, const std::string& line) const {
-        while (std::ranges::count(printed(id), line) == 0) std::this_thread::sleep_for(1ms);
+        testing::wait_until([&] { return std::ranges::count(printed(id), line) > 0; });
     }
 };
 
@@ -247,7 +248,7 @@ TEST_CASE_FIXTURE(Games, "a launch can be cancelled in every step before the gam
     add("a");
     edit("a", [&](Instance& a) { a.pre_launch_command = "touch '" + folder.path().string() + "/begun'; sleep 60"; });
     with_id("launch", "a");
-    while (!std::filesystem::exists(folder.path() / "begun")) std::this_thread::sleep_for(1ms);
+    testing::wait_until([&] { return std::filesystem::exists(folder.path() / "begun"); });
     with_id("cancel_op", "a");
     CHECK(hear_until("exited") == std::vector{cancelled});
 
@@ -255,7 +256,7 @@ TEST_CASE_FIXTURE(Games, "a launch can be cancelled in every step before the gam
     for (const char* download : {"/adoptium/v3/binary/*", "/mojang-data/client.jar"}) {
         server.serve(download, {.hang = true});
         with_id("launch", "a");
-        while (server.requests(download).empty()) std::this_thread::sleep_for(1ms);
+        testing::wait_until([&] { return !server.requests(download).empty(); });
         with_id("cancel_op", "a");
         CHECK(hear_until("exited").back() == cancelled);
         server.serve(download, {.status = 404});
@@ -325,8 +326,8 @@ TEST_CASE_FIXTURE(Games, "a game goes on when the launcher quits, and the next l
     follow_running_games(next);
     REQUIRE(next.games.lock()->contains("a"));
     CHECK_THROWS_WITH(launch(next, "a", {}), "'a' is already running");
-    while (!next.games.lock()->at("a").stop_possible()) std::this_thread::sleep_for(1ms);
+    testing::wait_until([&] { return next.games.lock()->at("a").stop_possible(); });
     next.games.lock()->at("a").request_stop();
-    while (next.operations.under_way("a")) std::this_thread::sleep_for(1ms);
+    testing::wait_until([&] { return !next.operations.under_way("a"); });
     CHECK(printed("a").back() == "saved");
 }

@@ -1,4 +1,4 @@
-// What every long operation that a "thread" command starts has in common.
+// What every long operation that a command starts has in common.
 #pragma once
 
 #include "Vornick-core/error.h"

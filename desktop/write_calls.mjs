@@ -20,7 +20,7 @@ function parse(text) {
     else if ((found = match(/^record (\w+): (\S+) in (\S+)$/))) records.set(found[0], { type: found[1], header: found[2] })
     else if ((found = match(/^(event|progress) (\S+): (.+)$/)) && section)
       section.events.push({ kind: found[0], name: found[1], payload: type(found[2]) })
-    else if ((found = match(/^(sync|thread|async|lookup|window) (\w+)\((.*)\): (.+)$/)) && section)
+    else if ((found = match(/^(sync|async|lookup|window) (\w+)\((.*)\): (.+)$/)) && section)
       section.commands.push({ mode: found[0], name: found[1], args: found[2].split(', ').filter(Boolean).map(argument), result: type(found[3]) })
     else throw new Error(`${table}:${index + 1}: not understood: ${line}`)
   })

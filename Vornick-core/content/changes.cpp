@@ -5,6 +5,7 @@
 #include "Vornick-core/record_file.h"
 #include "base/text.h"
 #include "base/trash.h"
+#include "packwiz/content_kinds.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -90,7 +91,8 @@ void set_content_enabled(const Launcher& launcher, const std::string& instance_i
 void enable_all_content(const Launcher& launcher, const std::string& instance_id) {
     const fs::path game_folder = launcher.paths.instance_game_dir(instance_id);
     const ContentFolder content(game_folder);
-    for (const std::string folder : {"mods", "resourcepacks", "shaderpacks"}) {
+    for (const packwiz::ContentKind& kind : packwiz::content_kinds) {
+        const std::string folder(kind.folder);
         std::vector<std::string> off;  // renaming disturbs the listing
         std::error_code error;
         for (fs::directory_iterator entry(game_folder / folder, error), end; !error && entry != end;

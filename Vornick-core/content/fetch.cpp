@@ -14,9 +14,9 @@ UserItem record(const FoundContent& found, const std::optional<packwiz::Project>
                   .filename = version.filename,
                   .path = found.path(),
                   .category = folder_for(found.project_type),
-                  .source = found.source,
+                  .source = std::string(found.source.name()),
                   .version = version.version_number};
-    if (found.source == "curseforge") {
+    if (found.source == packwiz::Source::curseforge) {
         item.curseforge_id = base::whole_number<std::int64_t>(found.project_id);
         item.curseforge_file = base::whole_number<std::int64_t>(version.version_id);
     } else {

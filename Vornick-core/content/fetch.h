@@ -4,6 +4,7 @@
 #include "Vornick-core/content/manual_files.h"
 #include "Vornick-core/content/placement.h"
 #include "packwiz/providers/provider.h"
+#include "packwiz/source.h"
 
 #include <optional>
 #include <stop_token>
@@ -12,7 +13,8 @@
 namespace Vornick_core {
 
 struct FoundContent {
-    std::string source, project_id, project_type;
+    packwiz::Source source;
+    std::string project_id, project_type;
     packwiz::ResolvedVersion version;
 
     std::string path() const;

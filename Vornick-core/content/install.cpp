@@ -32,8 +32,7 @@ public:
          const std::stop_token& stop)
         : launcher_(launcher), instance_id_(instance_id), wanted_(wanted), stop_(stop),
           provider_(launcher.provider(wanted.source, packwiz::Urgency::waiting, stop)),
-          provider_name_(wanted.source == "curseforge" ? "curseforge" : "modrinth"),
-          records_(content_records(launcher, instance_id)) {
+          provider_name_(wanted.source.name()), records_(content_records(launcher, instance_id)) {
         records_.drop_missing(packwiz::ContentFolder(launcher.paths.instance_game_dir(instance_id), stop));
         check_lock(launcher, instance_id, records_, {provider_name_, wanted.project_id});
         seen_.insert(wanted.project_id);
@@ -111,11 +110,12 @@ private:
 
     // Records of packs may have no more than the names of files.
     std::set<std::string> titles_of_other_provider() const {
-        const std::string other = provider_name_ == "modrinth" ? "curseforge" : "modrinth";
+        const packwiz::Source other =
+            wanted_.source == packwiz::Source::modrinth ? packwiz::Source::curseforge : packwiz::Source::modrinth;
         std::set<std::string> titles;
         std::vector<std::string> ids;
         const auto add = [&](const auto& item) {
-            if (const ContentIds known = ids_of(item); known.provider == other && known.project_id) {
+            if (const ContentIds known = ids_of(item); known.provider == other.name() && known.project_id) {
                 titles.insert(base::lower(item.name));
                 ids.push_back(*known.project_id);
             }

@@ -3,6 +3,7 @@
 
 #include "Vornick-core/content/installed.h"
 #include "Vornick-core/content/manual_files.h"
+#include "packwiz/source.h"
 
 #include <optional>
 #include <set>
@@ -14,8 +15,8 @@ namespace Vornick_core {
 
 struct WantedContent {
     std::string project_id;
-    std::string project_type;                    // "mod", "resourcepack", "shader" or "datapack"
-    std::string source;                          // "curseforge", or Modrinth by any other name
+    std::string project_type;  // "mod", "resourcepack", "shader" or "datapack"
+    packwiz::Source source;
     std::optional<std::string> version_id = {};  // none: the newest that fits
     ManualFiles manual_files = {};               // what blocked_content() had the player download
 };

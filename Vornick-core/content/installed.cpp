@@ -5,6 +5,7 @@
 #include "Vornick-core/packs/modpack.h"
 #include "Vornick-core/record_file.h"
 #include "base/text.h"
+#include "packwiz/content_kinds.h"
 #include "packwiz/sync/content_folder.h"
 
 #include <algorithm>
@@ -41,7 +42,8 @@ public:
         mods_.reserve(pack_.mods.size() + own_.items.size());
         for (const packwiz::ManagedMod& mod : pack_.mods) add(mod);
         for (const UserItem& item : own_.items) add(item);
-        for (const char* folder : {"mods", "resourcepacks", "shaderpacks"}) add_unknown(game_folder, folder);
+        for (const packwiz::ContentKind& kind : packwiz::content_kinds)
+            add_unknown(game_folder, std::string(kind.folder));
         return std::move(mods_);
     }
 

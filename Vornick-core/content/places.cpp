@@ -1,14 +1,14 @@
 #include "Vornick-core/content/places.h"
 
 #include "base/services.h"
+#include "packwiz/content_kinds.h"
 
 #include <fmt/format.h>
 
 namespace Vornick_core {
 
 std::string folder_for(std::string_view project_type) {
-    if (project_type == "resourcepack") return "resourcepacks";
-    return project_type == "shader" ? "shaderpacks" : "mods";
+    return std::string(packwiz::kind_of_type(project_type).folder);
 }
 
 std::string download_page(const packwiz::VersionRef& file, const std::optional<packwiz::Project>& project) {

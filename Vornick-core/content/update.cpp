@@ -2,6 +2,7 @@
 #include "Vornick-core/content/fit.h"
 #include "Vornick-core/content/install.h"
 #include "Vornick-core/error.h"
+#include "packwiz/content_kinds.h"
 #include "packwiz/parallel.h"
 
 #include <algorithm>
@@ -15,8 +16,7 @@ namespace {
 using packwiz::ResolvedVersion;
 
 std::string project_type(const UserItem& item) {
-    if (item.category == "resourcepacks") return "resourcepack";
-    return item.category == "shaderpacks" ? "shader" : "mod";
+    return std::string(packwiz::kind_in_folder(item.category).project_type);
 }
 
 // What the player added, on its way to a newer version.
@@ -41,8 +41,8 @@ class Update {
 public:
     Update(const Launcher& launcher, const std::string& instance_id, const std::stop_token& stop)
         : launcher_(launcher), instance_id_(instance_id), stop_(stop), workers_(launcher.pack_installer().workers) {
-        for (const char* name : {"modrinth", "curseforge"})
-            providers_[name] = launcher.provider(name, packwiz::Urgency::waiting, stop);
+        for (const packwiz::Source source : packwiz::Source::all)
+            providers_[source] = launcher.provider(source, packwiz::Urgency::waiting, stop);
     }
 
     // What the player added, only what `keys` names where there are any, with what is newer.
@@ -139,7 +139,7 @@ private:
     const std::string& instance_id_;
     const std::stop_token& stop_;
     const std::size_t workers_;
-    std::map<std::string, std::unique_ptr<packwiz::Provider>> providers_;
+    std::map<packwiz::Source, std::unique_ptr<packwiz::Provider>> providers_;
 };
 
 }  // namespace
@@ -183,7 +183,7 @@ ContentUpdates content_updates(const Launcher& launcher, const std::string& inst
     for (Item& item : update.check({})) {
         if (!item.failure.empty()) result.failed.push_back({std::move(item.name), std::move(item.failure)});
         else if (item.newer)
-            result.updates.push_back({item.newer->source + ':' + item.newer->project_id,
+            result.updates.push_back({std::string(item.newer->source.name()) + ':' + item.newer->project_id,
                                       item.newer->version.version_number,
                                       blocked_file(*item.newer, update.project(*item.newer))});
     }

@@ -3,6 +3,7 @@
 #include "base/file.h"
 #include "base/names.h"
 #include "base/toml.h"
+#include "packwiz/content_kinds.h"
 
 #include <nlohmann/json.hpp>
 
@@ -37,7 +38,7 @@ std::vector<UserItem> content_of_profile(const Candidate& candidate) {
         const json::Value& version = versions[hash];
         const std::string project = text_at(version, "project_id"), id = text_at(version, "version_id");
         if (project.empty() || !base::is_safe_path(path)) continue;
-        if (folder != "mods" && folder != "resourcepacks" && folder != "shaderpacks") continue;
+        if (!packwiz::is_content_folder(folder)) continue;
         const std::string filename = fs::path(path).filename().string(), &title = titles[project];
         UserItem item{.name = title.empty() ? filename : title,
                       .filename = filename,

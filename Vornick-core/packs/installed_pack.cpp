@@ -2,6 +2,7 @@
 
 #include "Vornick-core/error.h"
 #include "Vornick-core/packs/packwiz/pack.h"
+#include "packwiz/content_kinds.h"
 #include "packwiz/sync/pack_files.h"
 
 #include <algorithm>
@@ -79,11 +80,11 @@ bool follows_pack(const Launcher& launcher, const Instance& instance) {
     return !std::holds_alternative<NoPack>(instance.pack) || kept_archive_provider(launcher.paths, instance);
 }
 
-std::optional<std::string> kept_archive_provider(const Paths& paths, const Instance& instance) {
+std::optional<packwiz::Source> kept_archive_provider(const Paths& paths, const Instance& instance) {
     std::error_code missing;
     if (std::holds_alternative<NoPack>(instance.pack))
-        for (const char* provider : {"modrinth", "curseforge"})
-            if (fs::exists(paths.kept_archive(instance.id, provider), missing)) return provider;
+        for (const packwiz::Source provider : packwiz::Source::all)
+            if (fs::exists(paths.kept_archive(instance.id, provider.name()), missing)) return provider;
     return std::nullopt;
 }
 
@@ -110,8 +111,8 @@ void remove_leftovers(const Launcher& launcher) {
     base::remove_leftovers(launcher.paths.modpack_cache_dir());
     for (const Instance& instance : launcher.instances.list().instances) {
         const packwiz::InstallPlace place = install_place(launcher.paths, instance.id);
-        for (const char* folder : {"mods", "resourcepacks", "shaderpacks"})
-            base::remove_leftovers(place.game_folder / folder);
+        for (const packwiz::ContentKind& kind : packwiz::content_kinds)
+            base::remove_leftovers(place.game_folder / kind.folder);
         // What has arrived is kept for a while: the player may go on.
         const base::Turn turn = packwiz::installation_turn(place.game_folder, {});
         std::error_code error;

@@ -30,7 +30,7 @@ packwiz::OnInstalled follow_installed(Launcher&, const std::string& instance_id)
 
 // Whether a pack is there to bring the instance to: at its provider, at an address, or in a kept archive.
 bool follows_pack(const Launcher&, const Instance&);
-std::optional<std::string> kept_archive_provider(const Paths&, const Instance&);
+std::optional<packwiz::Source> kept_archive_provider(const Paths&, const Instance&);
 
 // For the start of the launcher, before anything else works on instances: installations that were killed are finished,
 // or undone where they cannot go on.

@@ -1,4 +1,5 @@
 #include "desktop/test_page.h"
+#include "testing/wait.h"
 
 #include <doctest/doctest.h>
 
@@ -27,7 +28,7 @@ struct FilesPage : TestPage {
 
     fs::path opens(std::string_view command, const std::string& arguments) {
         REQUIRE(call(command, arguments) == "null");
-        while (!fs::exists(opened)) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        testing::wait_until([&] { return fs::exists(opened); });
         const std::string what = base::read_file(opened);
         fs::remove(opened);
         return what;

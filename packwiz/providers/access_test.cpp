@@ -1,4 +1,5 @@
 #include "packwiz/providers/provider_fixture.h"
+#include "testing/wait.h"
 
 #include <doctest/doctest.h>
 
@@ -49,7 +50,7 @@ TEST_CASE_FIXTURE(Providers, "what the player waits for goes ahead of the backgr
     std::vector<std::jthread> threads;
     for (int i = 0; i < 20; ++i)
         threads.emplace_back([&] { line.send({.url = server.url("/background")}, Urgency::background, {}); });
-    while (server.requests().size() < 3) std::this_thread::sleep_for(1ms);
+    testing::wait_until([&] { return server.requests().size() >= 3; });
     for (int i = 0; i < 3; ++i) line.send({.url = server.url("/player")}, Urgency::waiting, {});
     CHECK(server.requests("/background").size() < 10);
     threads.clear();
@@ -59,7 +60,7 @@ TEST_CASE_FIXTURE(Providers, "what the player waits for goes ahead of the backgr
     server.serve("*", {.status = 429, .headers = {{"Retry-After", "100"}}});
     std::stop_source stop;
     std::jthread canceller([&] {
-        while (server.requests().size() < 24) std::this_thread::sleep_for(1ms);
+        testing::wait_until([&] { return server.requests().size() >= 24; });
         stop.request_stop();
     });
     CHECK_THROWS_AS(line.send({.url = server.url()}, Urgency::waiting, stop.get_token()), base::Cancelled);

@@ -1,5 +1,6 @@
 #include "packwiz/sync/manifest.h"
 
+#include "packwiz/content_kinds.h"
 #include "packwiz/error.h"
 #include "packwiz/sync/address.h"
 
@@ -41,8 +42,7 @@ json::Fields ManagedMod::json_fields() {
 
 std::optional<ManagedMod> content_at(const std::string& path) {
     const std::string_view folder = top_dir(path);
-    const bool is_content = (folder == "mods" || folder == "resourcepacks" || folder == "shaderpacks") &&
-                            (path.ends_with(".jar") || path.ends_with(".zip"));
+    const bool is_content = is_content_folder(folder) && (path.ends_with(".jar") || path.ends_with(".zip"));
     if (!is_content) return std::nullopt;
     const std::string name(last_name(path));
     return ManagedMod{.name = name, .filename = name, .path = path, .side = "both", .category = std::string(folder)};

@@ -43,10 +43,10 @@ std::optional<std::string> PackArchive::icon() const try {
     return find("icon.png", most_icon);
 } catch (const base::ArchiveError&) { return std::nullopt; }
 
-PackContents read_pack(std::string_view source, const PackArchive& archive, packwiz::Provider& provider,
+PackContents read_pack(packwiz::Source source, const PackArchive& archive, packwiz::Provider& provider,
                        const PartChoice& choice) {
-    return source == "curseforge" ? read_curseforge_pack(archive, provider, choice)
-                                  : read_modrinth_pack(archive, provider, choice);
+    return source == packwiz::Source::curseforge ? read_curseforge_pack(archive, provider, choice)
+                                                 : read_modrinth_pack(archive, provider, choice);
 }
 
 }  // namespace Vornick_core

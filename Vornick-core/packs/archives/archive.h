@@ -6,6 +6,7 @@
 #include "Vornick-core/packs/archives/parts.h"
 #include "base/file.h"
 #include "packwiz/providers/provider.h"
+#include "packwiz/source.h"
 #include "packwiz/sync/install.h"
 
 #include <cstdint>
@@ -56,8 +57,7 @@ struct PackContents {
 PackContents read_modrinth_pack(const PackArchive&, packwiz::Provider&, const PartChoice&);
 PackContents read_curseforge_pack(const PackArchive&, packwiz::Provider&, const PartChoice&);
 
-// "curseforge", or Modrinth by any other name.
-PackContents read_pack(std::string_view source, const PackArchive&, packwiz::Provider&, const PartChoice&);
+PackContents read_pack(packwiz::Source, const PackArchive&, packwiz::Provider&, const PartChoice&);
 
 // What the user can choose from, and what they must download by hand.
 Preflight inspect_modrinth_pack(const PackArchive&);

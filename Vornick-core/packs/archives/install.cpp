@@ -127,8 +127,7 @@ private:
     // Whatever it says.
     bool provider_answers() const {
         try {
-            http::send(packwiz::request(base::service(what_.source == "curseforge" ? "curseforge" : "modrinth")),
-                       stop_);
+            http::send(packwiz::request(base::service(what_.source.name())), stop_);
             return true;
         } catch (const http::Error&) { return false; }
     }

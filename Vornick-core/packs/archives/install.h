@@ -3,6 +3,7 @@
 
 #include "Vornick-core/content/manual_files.h"
 #include "Vornick-core/launcher.h"
+#include "packwiz/source.h"
 #include "packwiz/sync/progress.h"
 #include "packwiz/sync/transaction.h"
 
@@ -14,7 +15,7 @@ namespace Vornick_core {
 
 struct ArchiveToInstall {
     fs::path file;
-    std::string source;                 // "curseforge", or Modrinth by any other name
+    packwiz::Source source;
     std::string version;                // as the record of the installation shall name it
     std::vector<std::string> optional;  // ids of the chosen parts
     ManualFiles manual_files = {};

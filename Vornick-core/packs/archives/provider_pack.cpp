@@ -16,10 +16,8 @@ namespace {
 
 using packwiz::SyncProgress;
 
-std::string provider_name(const std::string& source) { return source == "curseforge" ? "curseforge" : "modrinth"; }
-
 fs::path cached_archive(const Paths& paths, const PackVersion& version) {
-    return paths.modpack_archive_cache(provider_name(version.source), version.version_id);
+    return paths.modpack_archive_cache(version.source.name(), version.version_id);
 }
 
 // Archives of installations that never came.
@@ -37,7 +35,8 @@ fs::path fetch_archive(const Launcher& launcher, const PackVersion& pack, const 
         const auto version = launcher.provider(pack.source, packwiz::Urgency::waiting, stop)
                                  ->resolve_version({pack.project_id, pack.version_id});
         if (!version)
-            throw ModpackError(pack.source == "curseforge" ? "Modpack file not found" : "Modpack version not found");
+            throw ModpackError(pack.source == packwiz::Source::curseforge ? "Modpack file not found"
+                                                                          : "Modpack version not found");
         const fs::path target = cached_archive(launcher.paths, pack);
         return with_io_errors([&] {
             if (packwiz::is_file_of(*version, target)) return target;
@@ -62,7 +61,7 @@ void remove_archive(const Launcher& launcher, const Instance& installed, const f
 // A file of the user's may be gone by then.
 void keep_archive(const Launcher& launcher, const Instance& instance, const ArchiveToInstall& archive) {
     if (installed_pack(launcher, instance.id).complete) return;
-    const fs::path kept = launcher.paths.kept_archive(instance.id, provider_name(archive.source));
+    const fs::path kept = launcher.paths.kept_archive(instance.id, archive.source.name());
     with_io_errors([&] {
         base::PendingFile copy(kept);
         const base::OpenFile file(archive.file);
@@ -102,9 +101,9 @@ Instance with_icon(Launcher& launcher, const Instance& instance, const fs::path&
 
 std::optional<PackVersion> provider_pack_of(const Instance& instance) {
     if (const auto* pack = std::get_if<ModrinthPack>(&instance.pack))
-        return PackVersion{"modrinth", pack->project_id.value_or(""), pack->version_id};
+        return PackVersion{packwiz::Source::modrinth, pack->project_id.value_or(""), pack->version_id};
     if (const auto* pack = std::get_if<CurseforgePack>(&instance.pack))
-        return PackVersion{"curseforge", pack->project_id, pack->file_id};
+        return PackVersion{packwiz::Source::curseforge, pack->project_id, pack->file_id};
     return std::nullopt;
 }
 
@@ -118,12 +117,12 @@ Preflight preflight(const Launcher& launcher, const PackVersion& pack, const pac
     return out;
 }
 
-Preflight preflight_file(const Launcher& launcher, const fs::path& file, const std::string& source,
+Preflight preflight_file(const Launcher& launcher, const fs::path& file, packwiz::Source source,
                          const std::stop_token& stop) {
     with_io_errors([&] { base::OpenFile{file}; });
     return with_modpack_errors([&] {
         const PackArchive archive(file);
-        if (source != "curseforge") return inspect_modrinth_pack(archive);
+        if (source == packwiz::Source::modrinth) return inspect_modrinth_pack(archive);
         return inspect_curseforge_pack(archive, *launcher.provider(source, packwiz::Urgency::waiting, stop));
     });
 }
@@ -140,7 +139,7 @@ Instance install_modpack(Launcher& launcher, const PackVersion& pack, const Pack
     Instance instance;
     instance.name = choices.name;
     if (base::trim(instance.name).empty()) instance.name = project ? project->title : pack.project_id;
-    if (pack.source == "curseforge") instance.pack = CurseforgePack{pack.project_id, pack.version_id};
+    if (pack.source == packwiz::Source::curseforge) instance.pack = CurseforgePack{pack.project_id, pack.version_id};
     else instance.pack = ModrinthPack{pack.project_id, pack.version_id};
     instance = install_new(launcher, std::move(instance),
                            {archive, pack.source, pack.version_id, choices.optional, choices.manual_files}, on_created,
@@ -151,7 +150,7 @@ Instance install_modpack(Launcher& launcher, const PackVersion& pack, const Pack
     return launcher.instances.change(instance.id, [&](Instance& changed) { changed.icon = icon; });
 }
 
-Instance install_modpack_file(Launcher& launcher, const fs::path& file, const std::string& source,
+Instance install_modpack_file(Launcher& launcher, const fs::path& file, packwiz::Source source,
                               const PackChoices& choices, const OnCreated& on_created,
                               const packwiz::OnSyncProgress& on_progress, const std::stop_token& stop) {
     with_io_errors([&] { base::OpenFile{file}; });
@@ -184,7 +183,7 @@ void update_modpack(Launcher& launcher, const std::string& instance_id, const st
         archive.source = pack->source;
         archive.version = pack->version_id;
     } else if (const auto provider = kept_archive_provider(launcher.paths, instance)) {
-        archive.file = launcher.paths.kept_archive(instance_id, *provider);
+        archive.file = launcher.paths.kept_archive(instance_id, provider->name());
         archive.source = *provider;
         archive.version = "manual";
     } else {

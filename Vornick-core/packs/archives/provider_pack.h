@@ -4,6 +4,7 @@
 #include "Vornick-core/launcher.h"
 #include "Vornick-core/packs/archives/install.h"
 #include "Vornick-core/packs/archives/parts.h"
+#include "packwiz/source.h"
 #include "packwiz/sync/progress.h"
 
 #include <functional>
@@ -14,9 +15,10 @@
 
 namespace Vornick_core {
 
-// A version of a pack at its provider: "curseforge", or Modrinth by any other name.
+// A version of a pack at its provider.
 struct PackVersion {
-    std::string source, project_id, version_id;
+    packwiz::Source source;
+    std::string project_id, version_id;
 };
 
 // Nothing for other instances.
@@ -25,7 +27,7 @@ std::optional<PackVersion> provider_pack_of(const Instance&);
 // What the user decides before the installation. The archive of a version is kept for it. All functions below throw
 // CoreError and base::Cancelled.
 Preflight preflight(const Launcher&, const PackVersion&, const packwiz::OnSyncProgress&, const std::stop_token&);
-Preflight preflight_file(const Launcher&, const fs::path&, const std::string& source, const std::stop_token& = {});
+Preflight preflight_file(const Launcher&, const fs::path&, packwiz::Source, const std::stop_token& = {});
 
 struct PackChoices {
     std::string name;                   // blank: the pack's
@@ -38,8 +40,8 @@ struct PackChoices {
 using OnCreated = std::function<void(const Instance&)>;
 Instance install_modpack(Launcher&, const PackVersion&, const PackChoices&, const OnCreated&,
                          const packwiz::OnSyncProgress&, const std::stop_token&);
-Instance install_modpack_file(Launcher&, const fs::path&, const std::string& source, const PackChoices&,
-                              const OnCreated&, const packwiz::OnSyncProgress&, const std::stop_token&);
+Instance install_modpack_file(Launcher&, const fs::path&, packwiz::Source, const PackChoices&, const OnCreated&,
+                              const packwiz::OnSyncProgress&, const std::stop_token&);
 
 // Brings an instance to a version of its pack, the present one without `version_id`, and mends what is missing or
 // damaged. A pack that came as a file has one version; it can be finished as long as its archive is kept.

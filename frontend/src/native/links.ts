@@ -21,6 +21,9 @@ export const copyText = (text: string) =>
     () => false,
   )
 
+/** The services that content comes from, as records name them. A record's `source` may also be "local". */
+export type Source = 'modrinth' | 'curseforge'
+
 export const sourceLabel = (source: string) => (source === 'curseforge' ? 'CurseForge' : 'Modrinth')
 /** The page of any project, by its id. */
 export const sourceUrl = (source: string, id: string) =>

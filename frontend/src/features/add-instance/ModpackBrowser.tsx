@@ -1,7 +1,7 @@
 import { Download, FileText, ListTree, Sparkles } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { openExternal, sourceLabel } from '../../native/links'
+import { openExternal, sourceLabel, type Source } from '../../native/links'
 import type { FeaturedPack, SearchHit } from '../../native/records'
 import { call } from '../../native/transport'
 import { hitKey, shortNumber } from '../../parts/browse/browse'
@@ -23,7 +23,7 @@ export interface Featured {
 }
 
 interface Props {
-  source: 'modrinth' | 'curseforge'
+  source: Source
   /** A pack is being prepared or installed, so no other can be. */
   busy: boolean
   featured: Featured

@@ -1,19 +1,20 @@
 import { Blocks, Image, Plus, Sun } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { sourceLabel } from '../../native/links'
+import { sourceLabel, type Source } from '../../native/links'
 import type { Instance, SearchHit } from '../../native/records'
 import { call, errorText } from '../../native/transport'
 import { hitKey } from '../../parts/browse/browse'
 import { BrowseList } from '../../parts/browse/BrowseList'
 import { ProjectCard } from '../../parts/browse/ProjectCard'
+import { SourceSwitch } from '../../parts/browse/SourceSwitch'
 import { useBrowse } from '../../parts/browse/useBrowse'
 import { loaderLabel } from '../../parts/version-picker/loaders'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { Dialog } from '../../ui/Dialog'
 import { SegmentedControl } from '../../ui/SegmentedControl'
-import { categories, type ProjectType, type Source } from './content'
+import { categories, type ProjectType } from './content'
 import { ContentProject } from './ContentProject'
 import { installContent, installedText } from './install'
 
@@ -66,15 +67,7 @@ export function AddContentDialog(props: AddContentProps) {
       onClose={onClose}
       tools={
         !project && (
-          <SegmentedControl
-            value={source}
-            onChange={setSource}
-            size="sm"
-            options={[
-              { id: 'modrinth', label: t('mods.modrinth') },
-              { id: 'curseforge', label: t('mods.curseforge') },
-            ]}
-          />
+          <SourceSwitch value={source} onChange={setSource} size="sm" />
         )
       }
     >

@@ -1,9 +1,9 @@
 import type { TextKey } from '../../i18n/translate'
+import type { Source } from '../../native/links'
 import type { InstalledMod, SearchHit } from '../../native/records'
 import { displayName } from '../../state/installedMods'
 
 export type ProjectType = 'mod' | 'resourcepack' | 'shader'
-export type Source = 'modrinth' | 'curseforge'
 
 /** The kinds of content, by the folder that they lie in. */
 export const categories = [

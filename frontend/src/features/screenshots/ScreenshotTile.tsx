@@ -5,11 +5,7 @@ import type { Screenshot } from '../../native/records'
 import { IconButton, StarButton } from '../../ui/Button'
 import { OnPicture } from '../../ui/OnPicture'
 import { useThumbnail } from './thumbnails'
-
-export interface ScreenshotActions {
-  star: (screenshot: Screenshot) => void
-  remove: (screenshot: Screenshot) => void
-}
+import type { ScreenshotActions } from './useScreenshotActions'
 
 /** Made once: that takes longer than all the rest of a tile. */
 const dates = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })

@@ -8,8 +8,9 @@ import { Button, IconButton, Spinner } from '../../ui/Button'
 import { CopyAnythingButton } from '../../ui/CopyButton'
 import { Lightbox } from '../../ui/Lightbox'
 import { copyImage } from './copyImage'
-import { formatDate, type ScreenshotActions } from './ScreenshotTile'
+import { formatDate } from './ScreenshotTile'
 import { useThumbnail } from './thumbnails'
+import type { ScreenshotActions } from './useScreenshotActions'
 
 interface Props {
   screenshots: readonly Screenshot[]

@@ -2,17 +2,16 @@ import { Camera, FolderOpen, RefreshCw, Star } from 'lucide-react'
 import { useCallback, useMemo, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Screenshot } from '../../native/records'
-import { call, errorText } from '../../native/transport'
-import { pushToast } from '../../state/toasts'
-import { showError } from '../../state/ui'
-import { changeKnown, useNative } from '../../state/useNative'
+import { call } from '../../native/transport'
+import { useNative } from '../../state/useNative'
 import { Button, IconButton } from '../../ui/Button'
 import { View } from '../../ui/layout'
 import { SegmentedControl } from '../../ui/SegmentedControl'
 import { EmptyState, LoadState } from '../../ui/states'
 import { VirtualGrid } from '../../ui/VirtualItems'
-import { ScreenshotTile, type ScreenshotActions } from './ScreenshotTile'
+import { ScreenshotTile } from './ScreenshotTile'
 import { ScreenshotViewer } from './ScreenshotViewer'
+import { listKey, useScreenshotActions } from './useScreenshotActions'
 
 export interface ScreenshotsViewProps {
   instanceId: string
@@ -21,10 +20,8 @@ export interface ScreenshotsViewProps {
   onPlay: () => void
 }
 
-const listKey = 'screenshots'
 const pathOf = (screenshot: Screenshot) => screenshot.path
 const tileHeight = (width: number) => (width * 9) / 16
-const change = (edit: (all: Screenshot[]) => Screenshot[]) => changeKnown(listKey, edit)
 
 export function ScreenshotsView({ instanceId, canPlay, onPlay }: ScreenshotsViewProps) {
   const t = useTranslate()
@@ -42,26 +39,7 @@ export function ScreenshotsView({ instanceId, canPlay, onPlay }: ScreenshotsView
   )
   const opened = shown?.find(one => one.path === openPath)
 
-  const actions = useMemo<ScreenshotActions>(
-    () => ({
-      star({ path, instance, name }) {
-        change(all => all.map(one => (one.path === path ? { ...one, starred: !one.starred } : one)))
-        call('toggle_star', { instanceId: instance, kind: 'screenshots', key: name }).catch(reload)
-      },
-      async remove({ path, instance, name }) {
-        setOpenPath(null)
-        change(all => all.filter(one => one.path !== path))
-        try {
-          await call('delete_screenshot', { instanceId: instance, name })
-          pushToast(t('screenshots.deleted', { name }))
-        } catch (error) {
-          showError(errorText(error))
-          await reload()
-        }
-      },
-    }),
-    [reload, t],
-  )
+  const actions = useScreenshotActions(reload, useCallback(() => setOpenPath(null), []))
   const draw = useCallback((one: Screenshot) => <ScreenshotTile screenshot={one} actions={actions} />, [actions])
   return (
     <View

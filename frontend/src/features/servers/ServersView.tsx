@@ -2,9 +2,8 @@ import { Plus, RefreshCw, SearchX, Server, Star } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { QuickPlay, ServerEntry } from '../../native/records'
-import { call, errorText } from '../../native/transport'
-import { showError } from '../../state/ui'
-import { changeKnown, useNative } from '../../state/useNative'
+import { call } from '../../native/transport'
+import { useNative } from '../../state/useNative'
 import { Button, IconButton } from '../../ui/Button'
 import { Chip } from '../../ui/Chip'
 import { ConfirmDialog } from '../../ui/Dialog'
@@ -17,6 +16,7 @@ import { ServerDetailsDialog } from './ServerDetailsDialog'
 import { ServerEditDialog } from './ServerEditDialog'
 import { ServerRow } from './ServerRow'
 import { pingServers, useStatuses } from './statuses'
+import { listKeyOf, useServerActions } from './useServerActions'
 
 export interface ServersViewProps {
   instanceId: string
@@ -28,45 +28,23 @@ export interface ServersViewProps {
 
 export function ServersView({ instanceId, canPlay, onQuickPlay, onRemoved }: ServersViewProps) {
   const t = useTranslate()
-  const listKey = `servers:${instanceId}`
-  const list = useNative(listKey, () => call('list_servers', { instanceId }), canPlay)
+  const list = useNative(listKeyOf(instanceId), () => call('list_servers', { instanceId }), canPlay)
   const answerOf = useStatuses(list.value)
   const [filters, setFilters] = useState(noFilters)
   const [openKey, setOpenKey] = useState<string | null>(null)
   const [editing, setEditing] = useState<ServerEntry | 'new' | null>(null)
   const [removing, setRemoving] = useState<ServerEntry | null>(null)
   const servers = list.value ?? []
+  const act = useServerActions(instanceId, servers, list.reload, onRemoved)
   const shown = list.value && visible(servers, filters, server => answerOf(server).status)
   const opened = servers.find(server => serverKey(server) === openKey)
 
-  const save = (changed: ServerEntry[]) => {
-    changeKnown(listKey, () => changed)
-    const own = changed.filter(server => !server.featured)
-    call('save_servers', { instanceId, servers: own, known: servers }).catch(error => showError(errorText(error)))
-  }
-  const toggleStar = (server: ServerEntry) => call('toggle_star', { instanceId, kind: 'servers', key: serverKey(server) })
-  const put = (server: ServerEntry) => {
-    if (editing === 'new' || !editing) return save([...servers, server])
-    const former = serverKey(editing)
-    save(servers.map(one => (serverKey(one) === former ? server : one)))
-    // A star belongs to name and address.
-    if (server.starred && serverKey(server) !== former) Promise.all([toggleStar(editing), toggleStar(server)]).catch(list.reload)
-  }
-  const remove = (server: ServerEntry) => {
-    save(servers.filter(one => serverKey(one) !== serverKey(server)))
-    onRemoved(server.ip)
-  }
-  const star = (server: ServerEntry) => {
-    const key = serverKey(server)
-    changeKnown<ServerEntry[]>(listKey, all => all.map(one => (serverKey(one) === key ? { ...one, starred: !one.starred } : one)))
-    toggleStar(server).catch(list.reload)
-  }
   const join = ({ ip }: ServerEntry) => onQuickPlay({ kind: 'server', ip })
 
   const rows = (group: ServerEntry[]) => {
     const move = (server: ServerEntry, by: 1 | -1) => {
       const order = filters.text.trim() || filters.online ? null : moved(servers, group, server, by)
-      return order && (() => save(order))
+      return order && (() => act.save(order))
     }
     return (
       <ul className="flex flex-col gap-2">
@@ -79,7 +57,7 @@ export function ServersView({ instanceId, canPlay, onQuickPlay, onRemoved }: Ser
             onMove={{ up: move(server, -1), down: move(server, 1) }}
             onOpen={() => setOpenKey(serverKey(server))}
             onJoin={() => join(server)}
-            onStar={() => star(server)}
+            onStar={() => act.star(server)}
             onEdit={() => setEditing(server)}
             onRemove={() => setRemoving(server)}
           />
@@ -185,13 +163,13 @@ export function ServersView({ instanceId, canPlay, onQuickPlay, onRemoved }: Ser
           title={t('servers.removeTitle')}
           confirm={t('common.remove')}
           danger
-          onConfirm={() => remove(removing)}
+          onConfirm={() => act.remove(removing)}
           onClose={() => setRemoving(null)}
         >
           {t('servers.removeBody', { name: removing.name, address: removing.ip })}
         </ConfirmDialog>
       )}
-      {editing && <ServerEditDialog server={editing === 'new' ? null : editing} onSave={put} onClose={() => setEditing(null)} />}
+      {editing && <ServerEditDialog server={editing === 'new' ? null : editing} onSave={server => act.put(server, editing === 'new' ? null : editing)} onClose={() => setEditing(null)} />}
     </View>
   )
 }

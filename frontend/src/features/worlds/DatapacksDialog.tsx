@@ -1,12 +1,13 @@
 import { Package } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { sourceLabel } from '../../native/links'
+import { sourceLabel, type Source } from '../../native/links'
 import type { DatapackInfo, SearchHit, WorldInfo } from '../../native/records'
 import { call } from '../../native/transport'
 import { hitKey } from '../../parts/browse/browse'
 import { BrowseList } from '../../parts/browse/BrowseList'
 import { ProjectCard } from '../../parts/browse/ProjectCard'
+import { SourceSwitch } from '../../parts/browse/SourceSwitch'
 import { useBrowse } from '../../parts/browse/useBrowse'
 import { useNative } from '../../state/useNative'
 import { Dialog } from '../../ui/Dialog'
@@ -14,7 +15,6 @@ import { SegmentedControl } from '../../ui/SegmentedControl'
 import { DatapackProjectPanel } from './DatapackProjectPanel'
 import { InstalledDatapacksList } from './InstalledDatapacksList'
 
-type Source = 'modrinth' | 'curseforge'
 
 interface Props {
   instanceId: string
@@ -141,14 +141,7 @@ function Catalogue({ instanceId, source, onSource, isInstalled, onOpen, detail }
       noResults={t('datapacks.noResults')}
       nothingYet={t('addContent.startTyping', { source: sourceLabel(source) })}
       lead={
-        <SegmentedControl
-          value={source}
-          onChange={onSource}
-          options={[
-            { id: 'modrinth', label: t('mods.modrinth') },
-            { id: 'curseforge', label: t('mods.curseforge') },
-          ]}
-        />
+        <SourceSwitch value={source} onChange={onSource} />
       }
       renderHit={hit => <ProjectCard hit={hit} installed={isInstalled(hit)} onOpen={() => onOpen(hit)} showSource />}
       detail={detail}
