@@ -66,6 +66,8 @@ std::string mask_tokens(std::string_view log, const std::vector<std::string>& se
 }
 
 LogUpload upload_log(const fs::path& file, const Accounts& accounts, std::stop_token stop) {
+    if (!fs::exists(file))
+        throw CoreError(IoError(file, std::make_error_code(std::errc::no_such_file_or_directory)).what(), "no-log");
     const std::string log = with_io_errors([&] { return base::read_file(file); });
     if (!base::is_utf8(log)) throw IoError(file, "stream did not contain valid UTF-8");
 

@@ -17,7 +17,7 @@ struct LogUpload {
     static json::Fields json_fields();
 };
 
-// Sends the log without session tokens. Throws IoError or RemoteError.
+// Sends the log without session tokens. Throws CoreError.
 LogUpload upload_log(const fs::path& log, const Accounts&, std::stop_token = {});
 
 // The log with every access token, and each of `secrets`, replaced by stars.

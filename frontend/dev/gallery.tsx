@@ -1,5 +1,5 @@
 // Every shared control in its states, under /dev/gallery.html of the development server. It takes ?theme= and ?accent=.
-import { Archive, Bell, Box, FolderOpen, LayoutGrid, List, Package, Palette, Plus, Trash2 } from 'lucide-react'
+import { Bell, Box, FolderOpen, LayoutGrid, List, Package, Palette, Plus, Trash2 } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { ToastStack } from '../src/app/ToastStack'
@@ -21,7 +21,6 @@ import { Menu, MenuDivider, MenuHeading, MenuItem } from '../src/ui/Menu'
 import type { Anchor } from '../src/ui/popup'
 import { ProgressBar } from '../src/ui/ProgressBar'
 import { SegmentedControl } from '../src/ui/SegmentedControl'
-import { ProgressRow } from '../src/ui/ProgressRow'
 import { SelectMenu } from '../src/ui/SelectMenu'
 import { EmptyState, LoadFailed } from '../src/ui/states'
 import { TabBar } from '../src/ui/Tabs'
@@ -230,12 +229,6 @@ function Controls({ tabs }: { tabs: ReactNode }) {
               <Checkbox checked="mixed" onChange={() => {}} label="Some of the maps" />
               <Checkbox checked={false} disabled onChange={() => {}} label="Not for this version" />
             </div>
-          </SectionCard>
-          <SectionCard title="Things that take a while">
-            <ProgressRow icon={<Archive />} title="Skyblock evenings" detail="Downloading mods" amount="82 of 240 MB" percent={34} onCancel={() => {}} />
-            <ProgressRow icon={<Archive />} title="Redstone lab" detail="Looking for files" percent={null} />
-            <ProgressRow title="Farm life" detail="Backed up to Documents" percent={100} state="done" />
-            <ProgressRow title="Deep Dark expedition" detail="No space left on device" percent={0} state="failed" onRetry={() => {}} />
           </SectionCard>
           <SectionCard title="Empty">
             <EmptyState icon={<LayoutGrid />} title="No instances yet" text="Create one, and it waits here for you.">

@@ -6,8 +6,7 @@ import { Button, IconButton } from '../src/ui/Button'
 import { Badge, Chip } from '../src/ui/Chip'
 import { OnOffSwitch } from '../src/ui/fields'
 import { Landscape } from '../src/ui/Landscape'
-import { InfoRow, View } from '../src/ui/layout'
-import { ListWithDetails } from '../src/ui/ListWithDetails'
+import { View } from '../src/ui/layout'
 import { SearchField } from '../src/ui/SearchField'
 import { useSelection } from '../src/ui/selection'
 import { SelectionBar } from '../src/ui/SelectionBar'
@@ -37,7 +36,6 @@ async function find(text: string, offset: number) {
 export function Rows({ tabs }: { tabs: ReactNode }) {
   const [text, setText] = useState('')
   const [kind, setKind] = useState<string | null>(null)
-  const [open, setOpen] = useState<Mod | null>(null)
   const pages = usePages({ question: text.trim(), ask: offset => find(text.trim(), offset), itemKey: modKey, pageSize: 50 })
   const shown = useMemo(() => pages.value?.filter(mod => kind === null || mod.kind === kind), [pages.value, kind])
   const selection = useSelection(useMemo(() => shown?.map(modKey) ?? [], [shown]))
@@ -51,47 +49,30 @@ export function Rows({ tabs }: { tabs: ReactNode }) {
           </Chip>
         ))}
       </div>
-      <ListWithDetails
-        label="Mod"
-        list={
-          <>
-            <LoadState of={{ ...pages, value: shown }} empty={<EmptyState icon={<Package />} title="Nothing is called that" text="Try another word." />}>
-              {items => (
-                <VirtualList
-                  label="Mods"
-                  items={items}
-                  itemKey={modKey}
-                  rowHeight={52}
-                  selection={selection}
-                  onOpen={setOpen}
-                  openKey={open?.id ?? null}
-                  onNearEnd={pages.loadMore}
-                  footer={<ListEnd pages={pages} end="That was all" />}
-                >
-                  {drawMod}
-                </VirtualList>
-              )}
-            </LoadState>
-            <SelectionBar selection={selection}>
-              <Button size="sm" icon={<RefreshCw />}>
-                Update
-              </Button>
-              <Button size="sm" variant="danger" icon={<Trash2 />}>
-                Remove
-              </Button>
-            </SelectionBar>
-          </>
-        }
-        details={
-          open && (
-            <div className="flex flex-col gap-3 p-5">
-              <p className="text-base font-semibold text-fg">{open.name}</p>
-              <InfoRow label="Kind" value={open.kind} />
-              <Button onClick={() => setOpen(null)}>Close</Button>
-            </div>
-          )
-        }
-      />
+      <LoadState of={{ ...pages, value: shown }} empty={<EmptyState icon={<Package />} title="Nothing is called that" text="Try another word." />}>
+        {items => (
+          <VirtualList
+            label="Mods"
+            items={items}
+            itemKey={modKey}
+            rowHeight={52}
+            selection={selection}
+            onOpen={() => {}}
+            onNearEnd={pages.loadMore}
+            footer={<ListEnd pages={pages} end="That was all" />}
+          >
+            {drawMod}
+          </VirtualList>
+        )}
+      </LoadState>
+      <SelectionBar selection={selection}>
+        <Button size="sm" icon={<RefreshCw />}>
+          Update
+        </Button>
+        <Button size="sm" variant="danger" icon={<Trash2 />}>
+          Remove
+        </Button>
+      </SelectionBar>
     </View>
   )
 }

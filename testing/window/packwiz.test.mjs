@@ -49,6 +49,10 @@ test('a shared pack is shown, asks for its optional parts and becomes an instanc
   assert.equal(instance.name, 'Quiet Lights')
   assert.deepEqual(instance.optional_mods, ['mods/lamps.pw.toml'])
   assert.deepEqual([instance.loader, instance.max_memory_mb, instance.notes], ['fabric', 3072, 'Soft light'])
+
+  await app.quit()
+  const next = await startLauncher(t, { desktop: app, welcome: true })
+  await next.waitFor('h1', 'Welcome to Vornick Launcher') // which had to wait for the link
 })
 
 test("a GitHub repository's branches with a pack are listed, and an instance switches to one", async (t) => {

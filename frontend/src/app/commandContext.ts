@@ -5,7 +5,7 @@ import { ask } from './ask'
 import { chooseAccount, openLog } from './dialogs'
 import { openAbout } from './launcherDialogs'
 import { openAddInstance, playInstance } from './packDialogs'
-import { say } from './say'
+import { say, sayError } from './say'
 
 async function need(agreed: Promise<boolean>) {
   if (!(await agreed)) throw new Told()
@@ -13,7 +13,7 @@ async function need(agreed: Promise<boolean>) {
 
 /** Gives commands the same actions that the buttons have. */
 export const commandContext: CommandContext = {
-  toast: pushToast,
+  toast: (message, kind) => pushToast(kind === 'error' ? sayError(message) : message, kind),
   say,
   confirm: question => need(ask(question)),
   play: ({ id }, target) => playInstance(id, target),

@@ -1,7 +1,7 @@
 import type { OnboardingFlow } from '../features/onboarding/OnboardingFlow'
 import { addOfflineAccount, startMicrosoftLogin, useAccounts } from '../state/accounts'
 import { useInstances } from '../state/instances'
-import { endWelcome, openWelcome, replayIntroductions, useIntroductions, wasWelcomed } from '../state/introductions'
+import { endWelcome, isKnownNewcomer, openWelcome, rememberNewcomer, replayIntroductions, useIntroductions, wasWelcomed } from '../state/introductions'
 import { patchSettings, useSettings } from '../state/settings'
 import { showView, useUi } from '../state/ui'
 import { openAddInstance } from './packDialogs'
@@ -12,7 +12,9 @@ const load = async () => void ({ OnboardingFlow: Flow } = await import('../featu
 /** Who has neither accounts nor instances is new here. A link that brought them goes first. */
 export async function greetNewcomer() {
   const { accounts } = useAccounts.getState().accounts
-  if (wasWelcomed() || accounts.length > 0 || useInstances.getState().instances.some(({ featured }) => !featured)) return
+  if (wasWelcomed() || accounts.length > 0) return
+  if (!isKnownNewcomer() && useInstances.getState().instances.some(({ featured }) => !featured)) return
+  rememberNewcomer()
   await load()
   if (useUi.getState().dialogs.length === 0) openWelcome()
 }

@@ -1,5 +1,6 @@
 import type { PendingStartup } from '../native/records'
 import { call } from '../native/transport'
+import { commandContext } from './commandContext'
 import { openShare } from './packDialogs'
 import { sharedIsLoaded } from './startup'
 
@@ -8,10 +9,9 @@ export async function runForwarded(line: string) {
   // Whatever the link holds: anybody can write one, so it must never run as a command.
   if (/^vornick:/i.test(line.trim())) return openShare(line)
   call('window_restore').catch(() => {})
-  const [{ runCommandLine }, { commandTable }, { commandContext }] = await Promise.all([
+  const [{ runCommandLine }, { commandTable }] = await Promise.all([
     import('../commands/runner'),
     import('../commands/table'),
-    import('./commandContext'),
     sharedIsLoaded,
   ])
   await runCommandLine(line, commandTable, commandContext)

@@ -52,6 +52,7 @@ test('lines are read as the user means them', async () => {
     ['/instance launch My Base', ['instance launch|My Base||']],
     ['/instance launch ""', ['instance launch|||']],
     ['/instance set a notes bring a  bed', ['instance set|a|notes|bring a bed']],
+    ['/instance set a jvm --add-opens java.base/x=ALL -Xss2M', ['instance set|a|jvm|--add-opens java.base/x=ALL -Xss2M']],
     ['/theme dark', ['theme dark']],
     ['/theme light', ['theme|light']],
     ['instance list; theme fail; instance list', ['instance list'], 'it failed'],

@@ -69,13 +69,14 @@ export function matchCommand(words: readonly string[], table: CommandTable) {
   return table.filter(fits).reduce<Command | undefined>((best, one) => (one.path.length > (best?.path.length ?? 0) ? one : best), undefined)
 }
 
+/** Words that begin with "--" without being a flag of the command belong to its values, such as options of Java. */
 export function bind(command: Command, words: readonly string[]): ParsedLine {
   const positional: string[] = []
   const flags = new Map<string, string>()
   const rest = words.slice(command.path.length)
   for (let at = 0; at < rest.length; at++) {
     const word = rest[at]!
-    if (word.startsWith('--')) flags.set(word.slice(2), rest[++at] ?? '')
+    if (command.args?.some(({ flag, name }) => flag && word === `--${name}`)) flags.set(word.slice(2), rest[++at] ?? '')
     else positional.push(word)
   }
   return { command, positional, flags }

@@ -34,7 +34,12 @@ function store(change: () => void) {
   }
 }
 
+/** Who is new once stays so until the end of the welcome, which may be several starts away. */
+const newKey = 'xqv-newcomer'
+
 export const wasWelcomed = () => wasShown(welcomedKey)
+export const isKnownNewcomer = () => wasShown(newKey)
+export const rememberNewcomer = () => store(() => localStorage.setItem(newKey, '1'))
 export const openWelcome = () => set({ welcoming: true })
 
 export function endWelcome() {

@@ -13,8 +13,6 @@ interface ItemsProps<T> {
   children: (item: T) => ReactNode
   /** On a click and on Enter. Controls within an item keep their clicks to themselves. */
   onOpen?: (item: T) => void
-  /** The item whose details show elsewhere. */
-  openKey?: string | null
   /** Lets the user choose several: by the box, Space, Ctrl or Shift with a click, Shift with the arrows, and Ctrl+A. */
   selection?: Selection | undefined
   /** Called when the end comes near, to load more. */
@@ -59,7 +57,7 @@ interface Props<T> extends ItemsProps<T> {
 const controls = 'button, a, input, textarea, select, label, [role=switch], [role=dialog]'
 
 function VirtualItems<T>(props: Props<T>) {
-  const { items, itemKey, label, children, openKey, selection, onNearEnd, footer, columns, rowHeight, gap, cards, onWidth } = props
+  const { items, itemKey, label, children, selection, onNearEnd, footer, columns, rowHeight, gap, cards, onWidth } = props
   const { className = 'view-scroll pb-7' } = props
   const scroller = useRef<HTMLDivElement>(null)
   const [wanted, setActive] = useState({ index: 0 })
@@ -177,7 +175,6 @@ function VirtualItems<T>(props: Props<T>) {
                 index={row * columns + column}
                 draw={children as (item: unknown) => ReactNode}
                 active={row * columns + column === active}
-                open={openKey === itemKey(item)}
                 chosen={selection ? isChosen(selection, itemKey(item)) : null}
                 some={some}
                 marked={!selection?.lasting}
@@ -228,7 +225,6 @@ interface CellProps {
   index: number
   draw: (item: unknown) => ReactNode
   active: boolean
-  open: boolean
   /** null: cannot be chosen. */
   chosen: Checked | null
   /** Whether any item is chosen. */
@@ -241,11 +237,11 @@ interface CellProps {
 }
 
 const looks = {
-  row: 'rounded-control pr-2 hover:bg-fg/4 aria-[current]:bg-fg/8',
-  card: 'hover-lift overflow-hidden rounded-card border border-edge bg-ink-850 aria-[current]:border-ambrel-500 aria-selected:border-ambrel-500 aria-selected:ring-1 aria-selected:ring-ambrel-500',
+  row: 'rounded-control pr-2 hover:bg-fg/4',
+  card: 'hover-lift overflow-hidden rounded-card border border-edge bg-ink-850 aria-selected:border-ambrel-500 aria-selected:ring-1 aria-selected:ring-ambrel-500',
 }
 
-const Cell = memo(function Cell({ item, index, draw, active, open, chosen, some, marked, width, rowHeight }: CellProps) {
+const Cell = memo(function Cell({ item, index, draw, active, chosen, some, marked, width, rowHeight }: CellProps) {
   const card = width !== undefined
   return (
     <div
@@ -253,7 +249,6 @@ const Cell = memo(function Cell({ item, index, draw, active, open, chosen, some,
       data-cell={index}
       tabIndex={active ? 0 : -1}
       aria-selected={chosen === null ? undefined : chosen === true}
-      aria-current={open || undefined}
       className={`group/cell relative flex min-w-0 cursor-pointer -outline-offset-2! ${card ? looks.card : `flex-1 ${looks.row} ${marked ? 'aria-selected:bg-ambrel-500/10' : ''}`}`}
       style={{ width }}
     >
