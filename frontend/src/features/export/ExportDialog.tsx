@@ -42,7 +42,6 @@ export function ExportDialog({ instance, configId, onClose }: Props) {
       icon={<FileArchive />}
       width={configs.length > 0 ? 920 : 700}
       height="min(86vh, 700px)"
-      style={placeAccent(details.format)}
       className="flex"
       onClose={onClose}
       onDismiss={(close, way) => {

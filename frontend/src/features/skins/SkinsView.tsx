@@ -91,7 +91,7 @@ function AccountSkins({ account, onWorn, signIn }: { account: SkinAccount; onWor
         data-dropping={over}
         className="flex min-h-0 flex-1 gap-5 rounded-card pl-7 data-[dropping=true]:ring-2 data-[dropping=true]:ring-ambrel-500 data-[dropping=true]:ring-inset"
       >
-        <aside className="menu-scroll flex w-[230px] shrink-0 flex-col items-center overflow-y-auto pb-7">
+        <aside className="menu-scroll flex w-[230px] shrink-0 flex-col items-center overflow-x-hidden overflow-y-auto pb-7">
           <div className="flex w-full flex-col items-center rounded-card border border-edge bg-ink-850 px-2 pt-3 pb-4 shadow-card">
             <p className="max-w-full truncate rounded-control bg-ink-950 px-3 py-1 font-medium text-fg">{my.name}</p>
             <SkinViewer3D
