@@ -20,6 +20,13 @@ TEST_CASE("updates for another test, which kills it" * doctest::skip()) {
     update_on(launcher, std::getenv("PACK_ROAD"), std::getenv("PACK_INSTANCE"), std::getenv("PACK_NEXT"));
 }
 
+TEST_CASE("installs a pack file for another test, which kills it" * doctest::skip()) {
+    base::use_services(base::read_file(std::getenv("PACK_SERVICES")));
+    Launcher launcher(std::getenv("PACK_DATA"));
+    install_modpack_file(
+        launcher, std::getenv("PACK_FILE"), "modrinth", {}, [](const Instance&) {}, [](const auto&) {}, {});
+}
+
 struct Disturbed : Promises {
     // With all files to be had.
     void begin_again() {
@@ -146,7 +153,7 @@ TEST_CASE("what is playable is played without a connection, and behind a sign-in
 }
 
 TEST_CASE("an update whose connection is lost on the way changes nothing") {
-    for (const std::string& road : roads) {
+    for (const std::string road : {"packwiz", "curseforge"}) {  // each takes seconds to give up
         CAPTURE(road);
         Promises all;
         all.road = road;
@@ -231,9 +238,34 @@ TEST_CASE_FIXTURE(Promises, "a pack from a file can be finished later, when the 
     update_before_launch(launcher, id, no_progress, {});
     CHECK(tree(id) == Tree{{"config/a", "1"}, {"mods/lamps-1.jar", "lamps-1.jar"}});
     CHECK(!kept_archive_provider(launcher.paths, launcher.instances.get(id)));
+}
 
-    // As a kill leaves it before its first content.
-    launcher.instances.create({.id = "killed", .name = "Killed", .installing = true});
-    finish_installations(launcher);
-    CHECK(launcher.instances.list().instances.size() == 1);
+TEST_CASE_FIXTURE(Promises, "after a kill, a pack from a file is there as a whole or not at all") {
+    const auto lamps = project("Lamps", {"lamps-1.jar"});
+    server.serve(lamps[0].url.substr(server.url().size()), {.status = 404});
+    const fs::path file = folder.path() / "Valley.mrpack";
+    const testing::PackArchive pack{
+        .provider = "modrinth", .name = "Valley", .files = lamps, .overrides = {{"config/a", "1"}, {"config/b", "2"}}};
+    base::replace_file(file, pack.bytes());
+    base::Command command{{"/proc/self/exe", "-ns", "-tc=installs a pack file for another test*"}};
+    command.environment = {
+        {"PACK_SERVICES", folder.path() / "services.json"}, {"PACK_DATA", folder.path() / "data"}, {"PACK_FILE", file}};
+    std::mt19937 random(1);
+    for (int round = 0; round < 12; ++round) {
+        CAPTURE(round);
+        base::Process child(command, base::Process::Output::drop);
+        const auto has_begun = [&] { return !fs::is_empty(launcher.paths.instances_dir()); };
+        while (!has_begun() && !child.wait_for(std::chrono::milliseconds(0))) {}
+        std::this_thread::sleep_for(std::chrono::microseconds(random() % (round % 2 ? 3'000 : 1'500'000)));
+        child.kill();
+        child.wait();
+        finish_installations(launcher);
+        for (const Instance& instance : launcher.instances.list().instances) {
+            CHECK(tree(instance.id) == Tree{{"config/a", "1"}, {"config/b", "2"}});
+            CHECK(pack_state(launcher, instance) == PackState::playable);  // and can be finished
+            CHECK(instance.minecraft_version == "1.20.1");
+        }
+        fs::remove_all(launcher.paths.instances_dir());
+        launcher.paths.ensure_base();
+    }
 }

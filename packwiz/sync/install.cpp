@@ -47,6 +47,8 @@ public:
         fetch_missing();
         base::throw_if_cancelled(stop_);
         check_connection();
+        if (!record_.playable) record_.playable = true;
+
         const ContentFolder content(to_.place.game_folder, stop_);
         Transaction moves = settle(to_, plan_, arrivals_, old_, std::move(record_), content);
         if (!moves.leaving.empty())

@@ -48,7 +48,7 @@ struct Manifest {
     std::string pack_version, index_hash;
     std::optional<std::string> minecraft_version, neoforge_version, forge_version, fabric_version, quilt_version;
     bool complete = false;         // nothing is missing
-    std::optional<bool> playable;  // whether the game can be played without what is missing; none: if installed
+    std::optional<bool> playable;  // whether the game can be played without what is missing
     std::vector<std::string> failed;
     std::vector<FileFailure> failures;  // the same with their reasons
     std::map<std::string, FileRecord> files;
@@ -58,7 +58,8 @@ struct Manifest {
     std::vector<std::string> worlds;  // "saves/Hut": came once, and are the player's since
 
     bool was_installed() const { return !pack_version.empty() || !index_hash.empty(); }
-    bool is_playable() const { return playable.value_or(was_installed()); }
+    // Older launchers did not say. They named every failed file, unless they were killed on the way.
+    bool is_playable() const { return playable.value_or(was_installed() && (complete || !failed.empty())); }
     model::Versions versions() const;  // of the game and its loader
     void set_versions(const model::Versions&);
 

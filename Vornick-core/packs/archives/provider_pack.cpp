@@ -58,16 +58,19 @@ void remove_archive(const Launcher& launcher, const Instance& installed, const f
     if (pack_state(launcher, installed) == PackState::complete) fs::remove(archive, ignored);
 }
 
-// A file of the user's may be gone by then.
-void keep_archive(const Launcher& launcher, const Instance& instance, const ArchiveToInstall& archive) {
-    if (installed_pack(launcher, instance.id).complete) return;
+// A file of the user's may be gone by the time that it is needed again. A second name for it costs nothing.
+fs::path keep_archive(const Launcher& launcher, const Instance& instance, const ArchiveToInstall& archive) {
     const fs::path kept = launcher.paths.kept_archive(instance.id, archive.source.name());
-    with_io_errors([&] {
+    std::error_code error;
+    fs::create_hard_link(fs::canonical(archive.file, error), kept, error);
+    if (!error) return kept;
+    return with_io_errors([&] {
         base::PendingFile copy(kept);
         const base::OpenFile file(archive.file);
         std::vector<char> buffer(1 << 20);
         for (std::string_view bytes; !(bytes = file.read(buffer)).empty();) copy.write(bytes);
-        copy.commit(base::Flush::yes);
+        copy.commit(base::Flush::no);
+        return kept;
     });
 }
 
@@ -82,9 +85,12 @@ Instance install_new(Launcher& launcher, Instance instance, ArchiveToInstall arc
     instance.created_at = base::now();
     instance = launcher.instances.add(std::move(instance));
     try {
+        if (instance.installing) archive.file = keep_archive(launcher, instance, archive);
         on_created(instance);
         install_archive(launcher, instance.id, archive, follow_installed(launcher, instance.id), on_progress, stop);
-        return launcher.instances.get(instance.id);
+        instance = launcher.instances.get(instance.id);
+        remove_archive(launcher, instance, archive.file);
+        return instance;
     } catch (...) {
         launcher.instances.remove(instance.id, [](const std::string&) { return false; });
         throw;
@@ -144,7 +150,6 @@ Instance install_modpack(Launcher& launcher, const PackVersion& pack, const Pack
     instance = install_new(launcher, std::move(instance),
                            {archive, pack.source, pack.version_id, choices.optional, choices.manual_files}, on_created,
                            on_progress, stop);
-    remove_archive(launcher, instance, archive);
     if (icon.empty()) return instance;
     if (image) return with_icon(launcher, instance, *image);
     return launcher.instances.change(instance.id, [&](Instance& changed) { changed.icon = icon; });
@@ -167,7 +172,6 @@ Instance install_modpack_file(Launcher& launcher, const fs::path& file, packwiz:
     instance.installing = true;
     const ArchiveToInstall archive{file, source, "manual", choices.optional, choices.manual_files};
     instance = install_new(launcher, std::move(instance), archive, on_created, on_progress, stop);
-    keep_archive(launcher, instance, archive);
     return icon ? with_icon(launcher, instance, folder.path() / "icon.png") : instance;
 }
 
