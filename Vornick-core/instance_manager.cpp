@@ -12,24 +12,11 @@
 namespace Vornick_core {
 namespace {
 
-std::string slug(std::string_view name) {
+std::string id_from(std::string_view name) {
     constexpr std::size_t longest = 64;  // a folder's name has a limit, and so has a path
-    std::string out;
-    for (const char c : base::lower(name)) {
-        if (out.size() == longest) break;
-        if ((c >= 'a' && c <= 'z') || (c >= '0' && c <= '9')) out += c;
-        else if (!out.empty() && out.back() != '-') out += '-';
-    }
-    if (out.ends_with('-')) out.pop_back();
-    return out.empty() ? "instance" : out;
-}
-
-// `first`, or the first numbered form of it that is not taken.
-template <class Taken, class Numbered>
-std::string first_free(const std::string& first, Taken taken, Numbered numbered) {
-    std::string candidate = first;
-    for (int n = 2; taken(candidate); ++n) candidate = numbered(std::to_string(n));
-    return candidate;
+    std::string id = base::slug(name).substr(0, longest);
+    if (id.ends_with('-')) id.pop_back();
+    return id.empty() ? "instance" : id;
 }
 
 // Takes a folder out of sight at once: deleting gigabytes takes its time, and nobody must find half of them.
@@ -179,14 +166,14 @@ void InstanceManager::finish_removals() const {
 
 std::string InstanceManager::unique_name(const std::string& wanted) const {
     const std::vector<Instance> instances = list().instances;
-    return first_free(
+    return base::first_free(
         wanted, [&](const std::string& name) { return std::ranges::count(instances, name, &Instance::name) > 0; },
         [&](const std::string& number) { return wanted + " (" + number + ")"; });
 }
 
 std::string InstanceManager::unique_id(std::string_view name) const {
-    const std::string wanted = slug(name);
-    return first_free(
+    const std::string wanted = id_from(name);
+    return base::first_free(
         wanted, [&](const std::string& id) { return exists(id); },
         [&](const std::string& number) { return wanted + "-" + number; });
 }

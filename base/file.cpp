@@ -1,6 +1,7 @@
 #include "base/file.h"
 
 #include "base/cancelled.h"
+#include "base/descriptor.h"
 #include "base/new_file.h"
 
 #include <atomic>
@@ -53,23 +54,17 @@ std::string read_open_file(int descriptor, const fs::path& path) {
 }
 
 void flush_folder(const fs::path& folder) {
-    const int descriptor = ::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (descriptor < 0) return;  // the new name is in place; some file systems refuse this
-    ::fsync(descriptor);
-    ::close(descriptor);
+    const Descriptor opened(::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    ::fsync(opened.get());  // the new name is in place; some file systems refuse this
 }
 
 }  // namespace
 
 std::optional<std::string> read_file_if_present(const fs::path& path) {
-    const int descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-    if (descriptor < 0 && errno == ENOENT) return std::nullopt;
-    if (descriptor < 0) fail(path);
-    const struct Closer {
-        int descriptor;
-        ~Closer() { ::close(descriptor); }
-    } closer{descriptor};
-    return read_open_file(descriptor, path);
+    const Descriptor file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
+    if (file.get() < 0 && errno == ENOENT) return std::nullopt;
+    if (file.get() < 0) fail(path);
+    return read_open_file(file.get(), path);
 }
 
 std::string read_file(const fs::path& path) {
@@ -172,11 +167,8 @@ void replace_file(const fs::path& target, std::string_view bytes, mode_t mode) {
 }
 
 void flush_file_system(const fs::path& path) {
-    const int descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-    if (descriptor < 0) fail(path);
-    const int result = ::syncfs(descriptor), error = errno;
-    ::close(descriptor);
-    if (result != 0) fail(path, error);
+    const Descriptor opened(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
+    if (opened.get() < 0 || ::syncfs(opened.get()) != 0) fail(path);
 }
 
 fs::path set_aside(const fs::path& path) {

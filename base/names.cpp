@@ -1,5 +1,7 @@
 #include "base/names.h"
 
+#include "base/text.h"
+
 #include <algorithm>
 
 namespace base {
@@ -31,6 +33,16 @@ bool is_safe_path(std::string_view path) {
 std::filesystem::path below(const std::filesystem::path& folder, std::string_view path) {
     if (!is_safe_path(path)) throw UnsafePath(path);
     return folder / path;
+}
+
+std::string slug(std::string_view name) {
+    std::string out;
+    for (const char c : ascii_lower(name)) {
+        if ((c >= 'a' && c <= 'z') || (c >= '0' && c <= '9')) out += c;
+        else if (!out.empty() && out.back() != '-') out += '-';
+    }
+    if (out.ends_with('-')) out.pop_back();
+    return out;
 }
 
 }  // namespace base

@@ -35,3 +35,11 @@ TEST_CASE("names and paths from outside") {
     CHECK_THROWS_WITH_AS(base::below("/data", "../b"), "path is not relative or contains unsafe components",
                          base::UnsafePath);
 }
+
+TEST_CASE("ids are made of names, and free ones found") {
+    CHECK(base::slug("My Mod (Fabric) 1.2") == "my-mod-fabric-1-2");
+    CHECK(base::slug("--Élan!") == "lan");
+    CHECK(base::slug("日本").empty());
+    const auto taken = [](const std::string& name) { return name == "a" || name == "a-2"; };
+    CHECK(base::first_free("a", taken, [](const std::string& number) { return "a-" + number; }) == "a-3");
+}

@@ -1,6 +1,7 @@
 #include "base/process.h"
 
 #include "base/cancelled.h"
+#include "base/descriptor.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -33,25 +34,6 @@ using Clock = std::chrono::steady_clock;
 [[noreturn]] void fail(int code, const std::string& what) {
     throw std::system_error(code, std::generic_category(), what);
 }
-
-// Closes itself.
-class Descriptor {
-public:
-    explicit Descriptor(int number = -1) : number_(number) {}
-    Descriptor(Descriptor&& other) noexcept : number_(other.release()) {}
-    Descriptor& operator=(Descriptor&& other) noexcept {
-        std::swap(number_, other.number_);
-        return *this;
-    }
-    ~Descriptor() {
-        if (number_ >= 0) ::close(number_);
-    }
-    int get() const { return number_; }
-    int release() { return std::exchange(number_, -1); }
-
-private:
-    int number_;
-};
 
 struct Pipe {
     Descriptor read, write;

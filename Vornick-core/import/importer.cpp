@@ -4,6 +4,8 @@
 #include "Vornick-core/launcher.h"
 #include "Vornick-core/packs/packwiz/pack.h"
 #include "base/cancelled.h"
+#include "base/descriptor.h"
+#include "base/names.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -14,24 +16,21 @@
 namespace Vornick_core::import {
 namespace {
 
-struct Descriptor {
-    Descriptor(const fs::path& path, int flags) : number(open(path.c_str(), flags | O_CLOEXEC, 0666)) {
-        if (number < 0) throw base::FileError(path, {errno, std::generic_category()});
-    }
-    Descriptor(const Descriptor&) = delete;
-    ~Descriptor() { close(number); }
-    const int number;
-};
+base::Descriptor open_file(const fs::path& path, int flags) {
+    base::Descriptor file(::open(path.c_str(), flags | O_CLOEXEC, 0666));
+    if (file.get() < 0) throw base::FileError(path, {errno, std::generic_category()});
+    return file;
+}
 
 // On file systems that can share the bytes of two files it takes no time and no space.
 void copy_file(const fs::path& from, const fs::path& to, const std::stop_token& stop) {
     constexpr std::size_t piece = 64 << 20;
-    const Descriptor source(from, O_RDONLY), target(to, O_WRONLY | O_CREAT | O_TRUNC);
+    const base::Descriptor source = open_file(from, O_RDONLY), target = open_file(to, O_WRONLY | O_CREAT | O_TRUNC);
     struct stat about {};
-    fstat(source.number, &about);
+    fstat(source.get(), &about);
     for (;;) {
         if (stop.stop_requested()) throw base::Cancelled();
-        const ssize_t copied = copy_file_range(source.number, nullptr, target.number, nullptr, piece, 0);
+        const ssize_t copied = copy_file_range(source.get(), nullptr, target.get(), nullptr, piece, 0);
         if (copied == 0) break;
         if (copied > 0 || errno == EINTR) continue;
         if (errno != EXDEV && errno != EINVAL && errno != EOPNOTSUPP && errno != ENOSYS)
@@ -42,7 +41,7 @@ void copy_file(const fs::path& from, const fs::path& to, const std::stop_token& 
         break;
     }
     const timespec times[] = {about.st_atim, about.st_mtim};  // screenshots are sorted by theirs
-    futimens(target.number, times);
+    futimens(target.get(), times);
 }
 
 struct FolderId {
@@ -96,16 +95,10 @@ std::string folder_named(Launcher& launcher, const std::string& name) {
             id = known->id;
             return;
         }
-        std::string slug;
-        for (const char c : name) {
-            const bool plain = (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9');
-            slug += plain ? c : c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : '-';
-        }
-        slug.erase(0, slug.find_first_not_of('-'));
-        slug.erase(slug.find_last_not_of('-') + 1);
-        const std::string first = "f-" + (slug.empty() ? "folder" : slug);
-        id = first;
-        for (int n = 1; std::ranges::count(folders, id, &InstanceFolder::id); ++n) id = first + '-' + std::to_string(n);
+        const std::string slug = base::slug(name), first = "f-" + (slug.empty() ? "folder" : slug);
+        id = base::first_free(
+            first, [&](const std::string& one) { return std::ranges::count(folders, one, &InstanceFolder::id) > 0; },
+            [&](const std::string& number) { return first + '-' + number; });
         folders.push_back({.id = id, .name = name});
     });
     return id;

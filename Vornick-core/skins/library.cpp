@@ -2,8 +2,10 @@
 
 #include "Vornick-core/record_file.h"
 #include "Vornick-core/skins/profile.h"
+#include "base/names.h"
 #include "base/text.h"
 #include "base/threads.h"
+#include "base/trash.h"
 #include "base/uuid.h"
 
 #include <algorithm>
@@ -26,16 +28,14 @@ auto change_skins(const Launcher& launcher, const std::string& account_id, Edit 
 
 // The wanted name, with a number if one of `taken` has it.
 std::string unique_name(std::span<const SavedSkin> taken, std::string_view wanted, std::string_view except_id = {}) {
-    std::string base(base::trim(wanted));
-    if (base.empty()) base = "Skin";
+    std::string first(base::trim(wanted));
+    if (first.empty()) first = "Skin";
     const auto is_taken = [&](const std::string& name) {
         return std::ranges::any_of(taken, [&](const SavedSkin& skin) {
             return skin.id != except_id && base::ascii_lower(skin.name) == base::ascii_lower(name);
         });
     };
-    std::string name = base;
-    for (int number = 2; is_taken(name); ++number) name = base + ' ' + std::to_string(number);
-    return name;
+    return base::first_free(first, is_taken, [&](const std::string& number) { return first + ' ' + number; });
 }
 
 // Mends names that are empty or given twice and a selection of what is gone. Answers whether there was anything.
@@ -208,7 +208,7 @@ void delete_skin(const Launcher& launcher, const std::string& account_id, const 
         std::erase_if(account.skins, [&](const SavedSkin& one) { return one.id == skin_id; });
         return image;
     });
-    if (file) remove_image(*file);
+    if (file && !base::move_to_trash(*file)) remove_image(*file);
 }
 
 void apply_saved_skin(Launcher& launcher, const std::string& account_id, const std::string& skin_id) {

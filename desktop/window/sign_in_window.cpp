@@ -1,5 +1,6 @@
 #include "desktop/window/sign_in_window.h"
 
+#include "base/descriptor.h"
 #include "base/file.h"
 #include "base/folders.h"
 #include "base/services.h"
@@ -54,10 +55,9 @@ void keep_private(const fs::path& folder) {
     base::create_folders(folder);
     fs::permissions(folder, fs::perms::owner_all);
     const fs::path cookies = folder / "cookies";
-    const int file = ::open(cookies.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
-    if (file < 0) throw base::FileError(cookies, {errno, std::generic_category()});
-    ::fchmod(file, 0600);
-    ::close(file);
+    const base::Descriptor file(::open(cookies.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600));
+    if (file.get() < 0) throw base::FileError(cookies, {errno, std::generic_category()});
+    ::fchmod(file.get(), 0600);
 }
 
 std::optional<fs::path> private_folder() {

@@ -2,6 +2,7 @@
 
 #include "base/cancelled.h"
 #include "base/digest.h"
+#include "base/names.h"
 #include "base/toml.h"
 #include "packwiz/error.h"
 #include "packwiz/format/pack.h"
@@ -16,13 +17,7 @@ namespace {
 
 // "My Mod (Fabric) 1.2.jar" gives "my-mod-fabric-1-2".
 std::string plain_stem(std::string_view filename) {
-    std::string stem;
-    for (char c : filename.substr(0, filename.rfind('.'))) {
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-        if ((c >= 'a' && c <= 'z') || (c >= '0' && c <= '9')) stem += c;
-        else if (!stem.empty() && stem.back() != '-') stem += '-';
-    }
-    if (!stem.empty() && stem.back() == '-') stem.pop_back();
+    const std::string stem = base::slug(filename.substr(0, filename.rfind('.')));
     return stem.empty() ? "mod" : stem;
 }
 
