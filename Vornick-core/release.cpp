@@ -14,7 +14,7 @@ namespace Vornick_core::remote {
 namespace {
 
 std::string address(const char* document) {
-    if (const auto reason = no_releases()) throw CoreError(*reason);
+    if (const auto reason = no_releases()) throw CoreError(*reason, "no-website");
     return base::service("website") + document;
 }
 

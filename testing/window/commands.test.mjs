@@ -278,6 +278,8 @@ test('commands for packs, accounts, skins, settings and the launcher itself', as
   await say('app check-update', 'Update available: v9.1.0 (run /app update)')
   await say('app update', /^The download page of v9\.1\.0 opens/)
   await until('the page', () => opened() === `${site}/get\n`)
+  await say('instance open plain')
+  await until('the folder', () => opened().endsWith('/instances/plain/minecraft\n'))
   await say('app upload-log', 'There is no log yet. It begins with the first game.')
   await say('app view-log')
   await app.waitFor('[role=dialog]', 'log')

@@ -94,7 +94,7 @@ test('a restart shows a new window, also of a newer launcher, and asks nothing o
   const old = await ask('GetNameOwner')
   fs.rmSync(program)
   fs.copyFileSync(binary, program)
-  app.call('restart_app').catch(() => {}) // never answers
+  await app.startAgain(['app', 'restart'])
   await until('another launcher', async () => ![old, ''].includes(await ask('GetNameOwner')))
   const [, process] = (await ask('GetConnectionUnixProcessID')).match(/uint32 (\d+)/)
   assert.equal(fs.readFileSync(`/proc/${process}/cmdline`, 'utf8'), `${program}\0--automation\0`)
