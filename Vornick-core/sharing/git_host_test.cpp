@@ -47,8 +47,11 @@ TEST_CASE("both Git hosts create and find repositories") {
         CHECK(found->stars == 3);
         CHECK_FALSE(found->is_private);
         CHECK(failure([&] { api.create(token, "pack", "", {}); }).find("name already exists") != std::string::npos);
-        CHECK(failure([&] { api.account("wrong", {}); }).find("401") != std::string::npos);
     }
+    CHECK(failure([] { github().account("wrong", {}); }) ==
+          "remote request failed: GitHub 401 Unauthorized: Bad credentials");
+    CHECK(failure([] { gitlab().account("wrong", {}); }) ==
+          "remote request failed: GitLab 401 Unauthorized: \"401 Unauthorized\"");
 }
 
 TEST_CASE("a repository is recognised by every address that people copy") {
