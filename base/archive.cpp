@@ -63,6 +63,13 @@ ArchiveEntry::Kind kind_of(archive_entry* entry) {
     }
 }
 
+// Texts get ten times as long, worlds of nothing but air thirty times.
+std::uint64_t most_content(const fs::path& archive) {
+    std::error_code error;
+    const std::uint64_t size = fs::file_size(archive, error);
+    return (64 << 20) + (error ? 0 : 100 * size);
+}
+
 // libarchive does not recognise one: it consists of the record that ends every zip.
 bool is_zip_without_entries(const fs::path& path) {
     char begin[4] = {};
@@ -85,6 +92,7 @@ struct Archive::Handle {
 
     struct archive* const archive = archive_read_new();
     bool empty = false;
+    std::uint64_t left = 0;  // bytes that may still be read
 };
 
 Archive::Archive(const fs::path& path) : handle_(std::make_unique<Handle>()) {
@@ -95,6 +103,7 @@ Archive::Archive(const fs::path& path) : handle_(std::make_unique<Handle>()) {
     archive_read_support_filter_xz(archive);
     archive_read_support_filter_zstd(archive);
     archive_read_support_filter_bzip2(archive);
+    handle_->left = most_content(path);
     const Utf8 utf8;
     handle_->empty = is_zip_without_entries(path);
     if (!handle_->empty) handle_->check(archive_read_open_filename(archive, path.c_str(), 64 << 10));
@@ -122,8 +131,14 @@ void Archive::read(const std::function<void(std::string_view)>& take) {
     for (;;) {
         const la_ssize_t count = archive_read_data(handle_->archive, bytes.data(), bytes.size());
         if (count == 0) return;
-        if (count < 0) handle_->check(static_cast<int>(count));
-        else take({bytes.data(), static_cast<std::size_t>(count)});
+        if (count < 0) {
+            handle_->check(static_cast<int>(count));
+            continue;
+        }
+        const auto size = static_cast<std::size_t>(count);
+        if (size > handle_->left) throw ArchiveError("it holds far more than its size allows");
+        handle_->left -= size;
+        take({bytes.data(), size});
     }
 }
 

@@ -30,7 +30,8 @@ struct ArchiveEntry {
     std::string target = {};  // of links
 };
 
-// An archive's entries one after another. In a zip, those that nobody reads are jumped over.
+// An archive's entries one after another. In a zip, those that nobody reads are jumped over. A small file can hold
+// terabytes: read() throws once it gave far more than an honest archive of that size has.
 class Archive {
 public:
     explicit Archive(const std::filesystem::path&);

@@ -176,14 +176,14 @@ void ZipWriter::add(const std::string& name, std::string_view bytes) {
 void ZipWriter::add_file(const std::string& name, const fs::path& path, std::stop_token stop, Packing packing) {
     const OpenFile file(path);
     std::uint64_t left = file.size();
-    Entry entry = begin(name, left, packing);
     std::vector<char> buffer(256 << 10);
-    while (left > 0) {
+    std::string_view bytes = file.read(buffer);  // some files can be opened, but not read
+    Entry entry = begin(name, left, packing);
+    while (!(bytes = bytes.substr(0, left)).empty()) {
         throw_if_cancelled(stop);
-        const std::string_view bytes = file.read(buffer).substr(0, left);
-        if (bytes.empty()) break;
         write(entry, bytes);
         left -= bytes.size();
+        bytes = file.read(buffer);
     }
     end(entry);
 }

@@ -35,7 +35,7 @@ public:
     // Names are in UTF-8, with "/"; anything else in one of them is replaced. One that was given before throws
     // ArchiveError.
     void add(const std::string& name, std::string_view bytes);
-    // With the file's content, or its beginning where the file grows meanwhile. A file that cannot be opened throws
+    // With the file's content, or its beginning where the file grows meanwhile. One that cannot be read throws
     // FileError before anything is written: the next one can follow.
     void add_file(const std::string& name, const std::filesystem::path&, std::stop_token = {}, Packing = Packing::well);
     void finish();

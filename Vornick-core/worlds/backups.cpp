@@ -36,6 +36,7 @@ void each_file(const fs::path& world, Take take) {
         for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
             std::error_code gone;
             const fs::file_type type = entry->symlink_status(gone).type();
+            if (gone && !vanished(gone)) throw IoError(entry->path(), gone);
             if (type == fs::file_type::directory) folders.push_back(entry->path());
             if (type == fs::file_type::regular) take(entry->path());
         }
@@ -78,6 +79,7 @@ fs::path zip_world(const fs::path& saves, const std::string& folder, const fs::p
                     if (unreadable.path() != path || !(vanished(unreadable.code()) || may_be_missing(path))) throw;
                 }
             });
+            check_world(saves, folder);  // which may have been deleted meanwhile, for example by the game
             zip.finish();
         } catch (const base::ArchiveError& failure) { throw ModpackError("zip: " + std::string(failure.what())); }
         return file.commit();

@@ -123,6 +123,13 @@ TEST_CASE_FIXTURE(Packs, "an installation that fails or is cancelled leaves no i
     CHECK_THROWS_AS(install_modpack_file(launcher, folder.path() / "no pack.zip", "modrinth", {},
                                          [](const Instance&) {}, progress(), {}),
                     ModpackError);
+
+    const testing::PackArchive bomb{
+        .provider = "modrinth", .name = "Valley", .overrides = {{"config/a", std::string(80 << 20, 'a')}}};
+    base::replace_file(folder.path() / "bomb.mrpack", bomb.bytes());
+    CHECK_THROWS_WITH(install_modpack_file(launcher, folder.path() / "bomb.mrpack", "modrinth", {},
+                                           [](const Instance&) {}, progress(), {}),
+                      "modpack error: read archive entry: it holds far more than its size allows");
     CHECK(launcher.instances.list().instances.empty());
 }
 

@@ -169,8 +169,8 @@ TEST_CASE("an archive without a pack is refused and leaves nothing") {
         } catch (const CoreError& error) { return error.what(); }
     };
     CHECK(failure(core.zip({{"a", "b"}})) == "modpack error: no pack.toml found in the zip");
-    CHECK(failure(core.zip({{"pack.toml", least}, {"a", std::string(70 << 20, 'a')}})) ==
-          "modpack error: the zip holds far more than its size allows");
+    CHECK(failure(core.zip({{"pack.toml", least}, {"a", std::string(80 << 20, 'a')}})) ==
+          "modpack error: not a valid zip: it holds far more than its size allows");
     base::replace_file(core.folder.path() / "no.zip", "text");
     CHECK(failure((core.folder.path() / "no.zip").string()).starts_with("modpack error: not a valid zip: "));
     CHECK(failure("/missing") == "i/o error on /missing: No such file or directory");

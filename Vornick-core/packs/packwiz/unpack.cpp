@@ -16,7 +16,6 @@ constexpr std::string_view folder_prefix = "pw-";
 // Unpacks the files and answers the pack.toml that lies highest; entries with unsafe names are left out.
 std::optional<fs::path> unpack(const fs::path& file, const fs::path& folder, const std::stop_token& stop) {
     std::optional<std::string> pack;
-    std::uint64_t left = (64 << 20) + 20 * fs::file_size(file);  // texts get ten times as long; nothing honest far more
     base::Archive archive(file);
     while (const base::ArchiveEntry* entry = archive.next()) {
         if (entry->kind != base::ArchiveEntry::Kind::file || !base::is_safe_path(entry->name)) continue;
@@ -25,8 +24,6 @@ std::optional<fs::path> unpack(const fs::path& file, const fs::path& folder, con
         base::PendingFile copy(target);
         archive.read([&](std::string_view bytes) {
             base::throw_if_cancelled(stop);
-            if (bytes.size() > left) throw ModpackError("the zip holds far more than its size allows");
-            left -= bytes.size();
             copy.write(bytes);
         });
         copy.commit(base::Flush::no);

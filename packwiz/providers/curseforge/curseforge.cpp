@@ -139,11 +139,14 @@ std::map<std::string, std::optional<ResolvedVersion>> Curseforge::newest_version
         for (const ApiLatestFiles& project : ask<Rows<ApiLatestFiles>>(
                  {.path = "/mods", .json = R"({"modIds":)" + numbers(ids) + "}", .important = true})) {
             std::int64_t best = 0;
-            for (const ApiLatestFile& file : project.files)
-                if (file.game_version == game_version && (!type || file.mod_loader == type))
-                    best = std::max(best, file.file_id);
+            bool is_known = !project.files.empty();
+            for (const ApiLatestFile& file : project.files) {
+                if (file.game_version != game_version) continue;
+                if (!type || file.mod_loader == type) best = std::max(best, file.file_id);
+                else if (file.mod_loader.value_or(0) == 0) is_known = false;  // older files do not always name one
+            }
             if (best != 0) newest.push_back({std::to_string(project.id), std::to_string(best)});
-            else if (!project.files.empty()) out[std::to_string(project.id)] = std::nullopt;
+            else if (is_known) out[std::to_string(project.id)] = std::nullopt;
         }
     }
     auto versions = resolve_versions(newest);

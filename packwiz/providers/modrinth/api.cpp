@@ -89,6 +89,7 @@ json::Fields ApiVersion::json_fields() {
         json::optional<&ApiVersion::files>("files"),
         json::optional<&ApiVersion::dependencies>("dependencies"),
         json::optional<&ApiVersion::changelog>("changelog"),
+        json::optional<&ApiVersion::project_id>("project_id"),
     };
     return {"ApiVersion", fields};
 }

@@ -35,7 +35,7 @@ struct ApiVersion {
     std::vector<std::string> game_versions, loaders;
     std::vector<ApiFile> files;
     std::vector<ApiDep> dependencies;
-    std::optional<std::string> changelog;
+    std::optional<std::string> changelog, project_id;
 
     std::optional<ResolvedVersion> resolve() &&;  // nothing for a version without files
 

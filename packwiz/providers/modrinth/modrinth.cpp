@@ -122,18 +122,23 @@ std::map<std::string, std::optional<ResolvedVersion>> Modrinth::newest_versions(
         const std::vector part(
             digests.begin() + static_cast<std::ptrdiff_t>(begin),
             digests.begin() + static_cast<std::ptrdiff_t>(std::min(begin + most_digests, digests.size())));
-        auto found = ask<std::map<std::string, ApiVersion>>(
+        auto found = ask<NamedRows<ApiVersion>>(
             "versions", {.path = "/version_files/update",
                          .json = R"({"algorithm":"sha512","hashes":)" + json::to_text(part) + filter + "}",
                          .important = true});
         for (const std::string& digest : part) {
             const std::size_t i = by_digest.at(digest);
             const auto newest = found.find(digest);
-            if (newest != found.end()) out[installed[i].project_id] = std::move(newest->second).resolve();
+            if (newest != found.end()) {
+                // Another project may have the same file.
+                if (newest->second.project_id == installed[i].project_id)
+                    out[installed[i].project_id] = std::move(newest->second).resolve();
+            }
             // One that fits and is not found itself has left the service.
             else if (!std::ranges::count(versions[i]->game_versions, game_version) ||
-                     !std::ranges::count(versions[i]->loaders, *loader))
+                     !std::ranges::count(versions[i]->loaders, *loader)) {
                 out[installed[i].project_id] = std::nullopt;
+            }
         }
     }
     return out;

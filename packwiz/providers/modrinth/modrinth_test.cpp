@@ -185,6 +185,28 @@ TEST_CASE_FIXTURE(Providers, "the newest versions of many projects cost a few re
     }
 }
 
+TEST_CASE_FIXTURE(Providers, "a file that two projects have is not updated to the other one's") {
+    const auto publish = [&](const std::string& title) {
+        return content.publish(
+            "modrinth", {.title = title, .files = {{.name = "1.jar", .bytes = "same"}, {.name = title + "-2.jar"}}});
+    };
+    for (const auto& made : {publish("Lamps"), publish("Copy of Lamps")}) {
+        const VersionRef installed{made.id, made.files[0].version_id};
+        const auto found = modrinth().newest_versions({&installed, 1}, "1.20.1", "fabric");
+        if (found.contains(made.id)) CHECK(found.at(made.id)->version_id == made.files[1].version_id);
+    }
+}
+
+TEST_CASE_FIXTURE(Providers, "one version that cannot be read does not spoil the update of all others") {
+    const auto made = content.publish("modrinth", {.title = "Lamps", .files = {{.name = "1.jar"}}});
+    const VersionRef installed{made.id, made.files[0].version_id};
+    const std::string version = R"({"id":"new","project_id":")" + made.id + R"(","version_number":"2","files":)" +
+                                R"([{"url":"u","filename":"f"}]})";
+    server.serve("/modrinth/version_files/update",
+                 {.body = R"({"0a":{"id":null},")" + made.files[0].sha512 + R"(":)" + version + "}"});
+    CHECK(modrinth().newest_versions({&installed, 1}, "1.20.1", "fabric").at(made.id)->version_id == "new");
+}
+
 TEST_CASE_FIXTURE(Providers, "replies that Modrinth should not send are errors, never wrong results") {
     const std::string version = R"({"id":"a","version_number":"1","files":[{"url":"u","filename":"f"}])";
     struct {
