@@ -43,6 +43,11 @@ std::optional<std::string> PackArchive::icon() const try {
     return find("icon.png", most_icon);
 } catch (const base::ArchiveError&) { return std::nullopt; }
 
+void check_number_of_files(std::size_t count) {
+    constexpr std::size_t most = 10'000;
+    if (count > most) throw ModpackError("the modpack lists " + std::to_string(count) + " files: no pack has as many");
+}
+
 PackContents read_pack(packwiz::Source source, const PackArchive& archive, packwiz::Provider& provider,
                        const PartChoice& choice) {
     return source == packwiz::Source::curseforge ? read_curseforge_pack(archive, provider, choice)

@@ -9,6 +9,7 @@
 #include "packwiz/source.h"
 #include "packwiz/sync/install.h"
 
+#include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -40,6 +41,9 @@ struct WantedFile {
     std::vector<std::string> other_urls = {};  // tried when the planned one fails
     bool manual_only = false;                  // its author forbids to fetch it from here: the user has to
 };
+
+// Throws ModpackError for an index of more files than any pack has: each takes memory, and questions to the provider.
+void check_number_of_files(std::size_t);
 
 struct PackContents {
     std::string name;  // may be empty

@@ -78,7 +78,9 @@ struct CfManifest {
 CfManifest read_manifest(const PackArchive& archive) {
     const std::string text = archive.read("manifest.json");
     try {
-        return json::from_text<CfManifest>(text);
+        auto manifest = json::from_text<CfManifest>(text);
+        check_number_of_files(manifest.files.size());
+        return manifest;
     } catch (const json::Error& error) { throw ModpackError("parse manifest.json: " + std::string(error.what())); }
 }
 

@@ -77,7 +77,9 @@ constexpr std::pair<const char*, LoaderKind> loaders[] = {
 Index read_index(const PackArchive& archive) {
     const std::string text = archive.read("modrinth.index.json");
     try {
-        return json::from_text<Index>(text);
+        auto index = json::from_text<Index>(text);
+        check_number_of_files(index.files.size());
+        return index;
     } catch (const json::Error& error) {
         throw ModpackError("parse modrinth.index.json: " + std::string(error.what()));
     }

@@ -211,3 +211,14 @@ TEST_CASE_FIXTURE(Packs, "settings from before the first installation stay, also
                                    {"mods/lamps.jar", "lamps.jar"},
                                    {"mods/rain.jar", "rain.jar"}});
 }
+
+TEST_CASE_FIXTURE(Packs, "an index of more files than any pack has is refused") {
+    for (const std::string provider : {"modrinth", "curseforge"}) {
+        const testing::PackArchive pack{
+            .provider = provider, .name = "Valley", .files = {10'001, publish(provider, "lamps.jar")}};
+        base::replace_file(folder.path() / "many", pack.bytes());
+        CHECK_THROWS_WITH(install_modpack_file(launcher, folder.path() / "many", packwiz::Source{provider}, {},
+                                               [](const Instance&) {}, progress(), {}),
+                          "modpack error: the modpack lists 10001 files: no pack has as many");
+    }
+}

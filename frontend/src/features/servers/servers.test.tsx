@@ -74,6 +74,14 @@ test('what the game did to the list shows after it, and a change says what the p
   expect([left, known!].map(list => list.map(one => one.name))).toEqual([['Added in the game'], ['A', 'Added in the game']])
 })
 
+test('a change that cannot be saved does not stay in the list', async () => {
+  const { native } = await showServers([server('Alpha')])
+  native.answers.save_servers = () => Promise.reject('disk full')
+  await press('Remove')
+  await act(async () => [...document.querySelectorAll<HTMLElement>('[role=dialog] button')].at(-1)!.click())
+  expect(document.querySelector('[data-scrolls]')?.textContent).toContain('Alpha')
+})
+
 test('the list can be searched and starred, and a server joined', async () => {
   const { native, onQuickPlay } = await showServers([server('Alpha'), server('Beta')])
   await enter('Search servers…', 'BETA')

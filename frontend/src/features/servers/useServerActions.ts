@@ -18,7 +18,10 @@ export function useServerActions(
   const save = (changed: ServerEntry[]) => {
     changeKnown(listKey, () => changed)
     const own = changed.filter(server => !server.featured)
-    call('save_servers', { instanceId, servers: own, known: [...servers] }).catch(error => showError(errorText(error)))
+    call('save_servers', { instanceId, servers: own, known: [...servers] }).catch(error => {
+      showError(errorText(error))
+      void reload()
+    })
   }
   return {
     save,
