@@ -28,4 +28,8 @@ TEST_CASE_FIXTURE(TestPage, "the page hears how a modpack's installation ends") 
     CHECK(events.find(R"(["modpack://done",{"instance_id":"a","error":null,"cancelled":false}])") != std::string::npos);
     CHECK(call("modpack_status", id).find(R"("update_available":false,"complete":true)") != std::string::npos);
     CHECK(call("reinstall_loader", id) == "null");
+
+    const Operation game = state.operations.begin("a");
+    CHECK(call("switch_packwiz_branch", R"({"id":"a","url":")" + pack.url("next.toml") + "\"}").find("busy") !=
+          std::string::npos);
 }
