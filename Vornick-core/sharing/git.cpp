@@ -272,7 +272,10 @@ struct Clone::State {
     std::optional<git_oid> commit = {};  // not pushed yet
 
     RemoteHandle host() const {
-        return make<RemoteHandle>(git_remote_create_anonymous, repository.get(), remote.url.c_str());
+        git_remote_create_options options = GIT_REMOTE_CREATE_OPTIONS_INIT;
+        options.repository = repository.get();
+        options.flags = GIT_REMOTE_CREATE_SKIP_INSTEADOF;  // looking for it leaks memory
+        return make<RemoteHandle>(git_remote_create_with_opts, remote.url.c_str(), &options);
     }
     void set_branch(const git_oid& commit_id) const {
         make<Reference>(git_reference_create, repository.get(), head_of(remote.branch).c_str(), &commit_id, 1, nullptr);
