@@ -125,10 +125,10 @@ void restore_pack_content(const Launcher& launcher, const std::string& instance_
     records.pack = installed_pack(launcher, instance_id).mods;  // or fail
     std::set<ProjectRef> of_pack;
     for (const packwiz::ManagedMod& mod : records.pack)
-        if (const ContentIds ids = ids_of(mod); ids.project_id) of_pack.emplace(ids.provider, *ids.project_id);
+        if (const ContentIds ids = ids_of(mod); ids.project_id) of_pack.emplace(*ids.provider, *ids.project_id);
     const auto replaces_pack = [&](const UserItem& item) {
         const ContentIds ids = ids_of(item);
-        return records.pack_lists(item.path) || (ids.project_id && of_pack.contains({ids.provider, *ids.project_id}));
+        return records.pack_lists(item.path) || (ids.project_id && of_pack.contains({*ids.provider, *ids.project_id}));
     };
 
     for (const UserItem& item : records.own)

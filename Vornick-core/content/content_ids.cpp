@@ -16,9 +16,10 @@ ContentIds resolve_ids(const std::string& source, const std::optional<std::strin
     const auto text = [](std::optional<std::int64_t> id) {
         return id ? std::optional(std::to_string(*id)) : std::nullopt;
     };
-    if (curseforge_id || source == "curseforge") return {"curseforge", text(curseforge_id), text(curseforge_file)};
-    if (modrinth_id) return {"modrinth", modrinth_id, modrinth_version};
-    return {"local", std::nullopt, std::nullopt};
+    if (curseforge_id || source == "curseforge")
+        return {packwiz::Source::curseforge, text(curseforge_id), text(curseforge_file)};
+    if (modrinth_id) return {packwiz::Source::modrinth, modrinth_id, modrinth_version};
+    return {};
 }
 
 ContentIds ids_of(const packwiz::ManagedMod& mod) { return ids_in(mod); }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Vornick-core/content/user_content.h"
+#include "packwiz/source.h"
 #include "packwiz/sync/manifest.h"
 
 #include <cstdint>
@@ -11,7 +12,7 @@ namespace Vornick_core {
 
 // Which version of which project a content file is, at the provider that it comes from.
 struct ContentIds {
-    std::string provider;  // "modrinth", "curseforge", or "local": neither, and without ids
+    std::optional<packwiz::Source> provider;  // none: no provider is known to have it, and there are no ids
     std::optional<std::string> project_id, version_id;
 
     bool operator==(const ContentIds&) const = default;

@@ -70,7 +70,7 @@ void ContentInfo::fetch_list(const List& list, packwiz::Provider& provider) {
             for (const Item& item : *part) {
                 const ContentIds ids = resolve_ids(item.source, item.modrinth_id, item.modrinth_version,
                                                    item.curseforge_id, item.curseforge_file);
-                if (ids.provider != source || !ids.project_id) continue;
+                if (ids.provider != packwiz::Source(source) || !ids.project_id) continue;
                 projects.push_back(*ids.project_id);
                 if (ids.version_id) versions.push_back({*ids.project_id, *ids.version_id});
             }

@@ -32,9 +32,9 @@ public:
          const std::stop_token& stop)
         : launcher_(launcher), instance_id_(instance_id), wanted_(wanted), stop_(stop),
           provider_(launcher.provider(wanted.source, packwiz::Urgency::waiting, stop)),
-          provider_name_(wanted.source.name()), records_(content_records(launcher, instance_id)) {
+          records_(content_records(launcher, instance_id)) {
         records_.drop_missing(packwiz::ContentFolder(launcher.paths.instance_game_dir(instance_id), stop));
-        check_lock(launcher, instance_id, records_, {provider_name_, wanted.project_id});
+        check_lock(launcher, instance_id, records_, {wanted_.source, wanted.project_id});
         seen_.insert(wanted.project_id);
         all_.push_back(find(wanted.project_id, wanted.project_type, wanted.version_id));
         add_required_by(ResolvedVersion(all_.front().version), 1);
@@ -43,7 +43,7 @@ public:
         for (const FoundContent& found : all_) ids.push_back(found.project_id);
         projects_ = provider_->projects(ids);
         for (std::size_t i = 0; i < all_.size(); ++i)
-            records_.check_path(all_[i].path(), {provider_name_, ids[i]}, projects_[i] ? projects_[i]->title : ids[i]);
+            records_.check_path(all_[i].path(), {wanted_.source, ids[i]}, projects_[i] ? projects_[i]->title : ids[i]);
     }
 
     std::size_t size() const { return all_.size(); }
@@ -90,7 +90,7 @@ private:
         for (const packwiz::VersionDep& dependency : version.dependencies) {
             if (!dependency.required || !dependency.project_id || !seen_.insert(*dependency.project_id).second)
                 continue;
-            const ProjectRef project{provider_name_, *dependency.project_id};
+            const ProjectRef project{wanted_.source, *dependency.project_id};
             if (records_.pack_has(project) || records_.has_own(project) || is_there_from_other_provider(project.id))
                 continue;
             FoundContent found = find_dependency(project.id, dependency.version_id);
@@ -115,7 +115,7 @@ private:
         std::set<std::string> titles;
         std::vector<std::string> ids;
         const auto add = [&](const auto& item) {
-            if (const ContentIds known = ids_of(item); known.provider == other.name() && known.project_id) {
+            if (const ContentIds known = ids_of(item); known.provider == other && known.project_id) {
                 titles.insert(base::lower(item.name));
                 ids.push_back(*known.project_id);
             }
@@ -141,7 +141,6 @@ private:
     const WantedContent& wanted_;
     const std::stop_token& stop_;
     const std::unique_ptr<packwiz::Provider> provider_;
-    const std::string provider_name_;
     ContentRecords records_;
     std::optional<std::set<std::string>> other_titles_;  // in lower case; looked up when it matters
     std::set<std::string> seen_;

@@ -19,7 +19,7 @@ namespace {
 using PathSet = std::unordered_set<std::string>;
 
 InstalledMod with_ids(InstalledMod mod, ContentIds ids) {
-    mod.source = std::move(ids.provider);
+    mod.source = ids.provider ? ids.provider->name() : "local";
     mod.project_id = std::move(ids.project_id);
     mod.version_id = std::move(ids.version_id);
     return mod;

@@ -12,7 +12,7 @@ namespace Vornick_core {
 
 ProjectRef project_of(const UserItem& item) {
     const ContentIds ids = ids_of(item);
-    return {ids.provider, ids.project_id.value_or("")};
+    return {ids.provider.value_or(packwiz::Source::modrinth), ids.project_id.value_or("")};
 }
 
 bool ContentRecords::pack_lists(std::string_view path) const {

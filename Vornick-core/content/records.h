@@ -13,9 +13,10 @@
 
 namespace Vornick_core {
 
-// A project at its provider: "modrinth" or "curseforge".
+// A project at its provider.
 struct ProjectRef {
-    std::string provider, id;
+    packwiz::Source provider;
+    std::string id;
 
     auto operator<=>(const ProjectRef&) const = default;
 };

@@ -19,6 +19,11 @@ std::string project_type(const UserItem& item) {
     return std::string(packwiz::kind_in_folder(item.category).project_type);
 }
 
+// As the page names what it wants updated.
+std::string key_of(packwiz::Source source, const std::string& project_id) {
+    return std::string(source.name()) + ':' + project_id;
+}
+
 // What the player added, on its way to a newer version.
 struct Item {
     std::string name;
@@ -48,8 +53,8 @@ public:
     // What the player added, only what `keys` names where there are any, with what is newer.
     std::vector<Item> check(const std::optional<std::set<std::string>>& keys) const {
         std::vector<Item> items = own_items(keys);
-        std::map<std::pair<std::string, std::string>, std::vector<Item*>> groups;  // by provider and type
-        for (Item& item : items) groups[{item.ids.provider, item.type}].push_back(&item);
+        std::map<std::pair<packwiz::Source, std::string>, std::vector<Item*>> groups;  // by provider and type
+        for (Item& item : items) groups[{*item.ids.provider, item.type}].push_back(&item);
         for (const auto& [key, group] : groups) check(*providers_.at(key.first), key.second, group);
         look_up_projects(items);
         return items;
@@ -90,7 +95,7 @@ private:
         std::vector<Item> items;
         for (UserItem& item : records.own) {
             ContentIds ids = ids_of(item);
-            if (!ids.project_id || !ids.version_id || (keys && !keys->contains(ids.provider + ':' + *ids.project_id)))
+            if (!ids.project_id || !ids.version_id || (keys && !keys->contains(key_of(*ids.provider, *ids.project_id))))
                 continue;
             items.push_back({std::move(item.name), std::move(ids), project_type(item)});
         }
@@ -115,7 +120,7 @@ private:
                     version = std::move(all.front());
                 }
                 if (version && version->version_id != item->ids.version_id)
-                    item->newer = {item->ids.provider, *item->ids.project_id, type, *std::move(version)};
+                    item->newer = {*item->ids.provider, *item->ids.project_id, type, *std::move(version)};
             });
             return true;
         };
@@ -124,9 +129,9 @@ private:
 
     // All in a few requests; project() then finds them remembered.
     void look_up_projects(const std::vector<Item>& items) const {
-        std::map<std::string, std::vector<std::string>> ids;
+        std::map<packwiz::Source, std::vector<std::string>> ids;
         for (const Item& item : items)
-            if (item.newer) ids[item.ids.provider].push_back(*item.ids.project_id);
+            if (item.newer) ids[*item.ids.provider].push_back(*item.ids.project_id);
         for (const auto& [provider, projects] : ids) providers_.at(provider)->projects(projects);
     }
 
@@ -183,7 +188,7 @@ ContentUpdates content_updates(const Launcher& launcher, const std::string& inst
     for (Item& item : update.check({})) {
         if (!item.failure.empty()) result.failed.push_back({std::move(item.name), std::move(item.failure)});
         else if (item.newer)
-            result.updates.push_back({std::string(item.newer->source.name()) + ':' + item.newer->project_id,
+            result.updates.push_back({key_of(item.newer->source, item.newer->project_id),
                                       item.newer->version.version_number,
                                       blocked_file(*item.newer, update.project(*item.newer))});
     }

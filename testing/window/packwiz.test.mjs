@@ -65,3 +65,11 @@ test("a GitHub repository's branches with a pack are listed, and an instance swi
   const { name, pack } = await app.call('switch_packwiz_branch', { id, url: next.pack_url })
   assert.deepEqual([name, pack.url], ['Mine', next.pack_url])
 })
+
+test('an address without a pack is explained', async (t) => {
+  const server = await servePack(t)
+  const app = await startLauncher(t, { args: [`vornick://install?pack_url=${encodeURIComponent(`${server}/none.toml`)}`], welcome: true })
+  await app.use('Install')
+  await app.waitFor('[role=alert]', 'There is nothing at this address any more')
+  await app.waitFor('[role=alert]', '404 Not Found')
+})
