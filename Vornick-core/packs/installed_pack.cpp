@@ -18,9 +18,15 @@ void forget_old_parts(Instance& instance, const packwiz::Manifest& installed) {
                       [&](const std::string& id) { return !std::ranges::count(installed.optional, id); });
 }
 
+bool has_changed(const packwiz::model::Versions& before, const packwiz::model::Versions& now) {
+    if (!before.minecraft) return false;
+    const bool knows_loader = before.neoforge || before.forge || before.fabric || before.quilt;
+    return before.minecraft != now.minecraft || (knows_loader && before != now);  // older records have few loaders
+}
+
 void take_versions(Instance& instance, const packwiz::Manifest& before, const packwiz::Manifest& installed) {
     const packwiz::model::Versions versions = installed.versions();
-    const bool follows = instance.modpack_locked || (before.minecraft_version && before.versions() != versions);
+    const bool follows = instance.modpack_locked || has_changed(before.versions(), versions);
     const auto [loader, loader_version] = loader_from_pack(versions);
     if (follows || instance.loader != loader) {
         instance.loader = loader;

@@ -53,6 +53,12 @@ TEST_CASE_FIXTURE(Fixture, "an instance follows its pack, with game version and 
     CHECK(reports.back() == LaunchProgress{"lamps", LaunchStage::syncing_modpack, "Modpack up to date", 1, 1});
     CHECK(!modpack_status(launcher, "lamps", {}).update_available);
 
+    packwiz::Manifest older = installed_pack(launcher, "lamps");
+    older.fabric_version.reset();  // as older launchers wrote it
+    older.save(launcher.paths.modpack_manifest("lamps"));
+    sync(SyncMode::update);
+    CHECK(instance().loader == LoaderKind::fabric);
+
     publish_next();
     CHECK(modpack_status(launcher, "lamps", {}).update_available);
     update();

@@ -103,9 +103,13 @@ public:
         if (must_be_signed()) verify(pack_text, index_text, texts[2].get());
         record_.index_hash = hex_digest("sha256", index_text);
         if (!force && is_up_to_date(old)) {
-            if (options_.on_installed) options_.on_installed(old, old);
+            // Older records do not name every loader, and a pack may change its loader alone.
+            Manifest current = old;
+            current.set_versions(pack_.versions);
+            if (current != old) current.save(place_.record);
+            if (options_.on_installed) options_.on_installed(old, current);
             report(SyncProgress::finished, "Modpack up to date");
-            return {old, std::move(pack_)};
+            return {std::move(current), std::move(pack_)};
         }
 
         index_ = read_index(index_text);
