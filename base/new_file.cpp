@@ -1,7 +1,5 @@
 #include "base/new_file.h"
 
-#include "base/digest.h"
-
 #include <cerrno>
 #include <utility>
 
@@ -44,15 +42,15 @@ NewFile::NewFile(fs::path wanted, int next_number) : wanted_(std::move(wanted)),
     const fs::path folder = wanted_.has_parent_path() ? wanted_.parent_path() : ".";
     descriptor_ = ::open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0666);
     if (descriptor_ < 0 && (errno == EOPNOTSUPP || errno == EISDIR || errno == EINVAL)) {
-        temporary_ = folder / ("." + hex(random_bytes(8)) + ".part");
-        descriptor_ = ::open(temporary_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        remove_leftovers(folder);
+        named_.emplace(wanted_);
+        descriptor_ = ::fcntl(named_->descriptor(), F_DUPFD_CLOEXEC, 0);
     }
     if (descriptor_ < 0) fail(wanted_);
 }
 
 NewFile::~NewFile() {
     if (descriptor_ >= 0) ::close(descriptor_);
-    if (!temporary_.empty()) ::unlink(temporary_.c_str());
 }
 
 void NewFile::write(std::string_view bytes) {
@@ -67,9 +65,8 @@ void NewFile::write(std::string_view bytes) {
 fs::path NewFile::commit() {
     if (::fsync(descriptor_) != 0) fail(wanted_);
     fs::path path = wanted_;
-    while (!(temporary_.empty() ? give_name(descriptor_, path) : rename_if_free(temporary_, path)))
+    while (!(named_ ? rename_if_free(named_->path(), path) : give_name(descriptor_, path)))
         path = numbered(wanted_, next_number_++);
-    temporary_.clear();
     // Network file systems report a full disk only here.
     if (::close(std::exchange(descriptor_, -1)) != 0) fail(path);
     return path;

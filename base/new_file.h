@@ -2,10 +2,13 @@
 
 #include "base/file.h"
 
+#include <optional>
+
 namespace base {
 
 // A large file for the user, such as an archive. It appears when it is complete, under a name that was free; until then
-// it has no name, so that nothing is left of it when the process is killed.
+// it has no name, so that nothing is left of it when the process is killed; or, where that cannot be, the next one
+// removes what is left.
 class NewFile {
 public:
     // The folder must exist. When the name is taken, "name (2).zip" is next, or as `next_number` has it.
@@ -19,7 +22,7 @@ public:
 private:
     fs::path wanted_;
     int next_number_;
-    fs::path temporary_;  // where the file system knows no files without a name
+    std::optional<PendingFile> named_;  // where the file system knows no files without a name
     int descriptor_;
 };
 

@@ -23,7 +23,7 @@ struct Installs : ContentFixture {
     testing::StandIn server;
     testing::ContentServices content{server};
 
-    Installs() { base::use_services(server.services()); }
+    explicit Installs(bool on_disk = false) : ContentFixture(on_disk) { base::use_services(server.services()); }
 
     // A mod of Modrinth whose id is its title; each file holds its name.
     testing::PublishedProject publish(const std::string& title, std::vector<ContentFile> mods = {},
@@ -145,6 +145,16 @@ TEST_CASE_FIXTURE(Installs, "what may not be fetched is downloaded by the player
     const ContentUpdates unknown = content_updates(launcher, "a", {});
     CHECK(unknown.updates.empty());
     CHECK(unknown.failed.size() == 2);
+}
+
+TEST_CASE("a file that the player put there goes to the trash when a project brings one of its name") {
+    Installs in(true);
+    in.publish("Changed", {{.name = "changed.jar"}});
+    in.write("mods/changed.jar", "by the player");
+    CHECK(in.install("Changed") == "");
+    CHECK(in.files() == Files{{"mods/changed.jar", "changed.jar"}});
+    const fs::path trash = fs::path(std::getenv("HOME")) / ".local/share/Trash/files";
+    CHECK(base::read_file(trash / "changed.jar") == "by the player");
 }
 
 TEST_CASE_FIXTURE(Installs, "a file never takes the place of another project's") {

@@ -1,6 +1,7 @@
 #include "Vornick-core/content/placement.h"
 
 #include "Vornick-core/record_file.h"
+#include "base/trash.h"
 
 #include <algorithm>
 #include <utility>
@@ -54,6 +55,8 @@ public:
             for (const packwiz::ManagedMod& mod : records_.pack)
                 if (is_of(mod, project_of(one.item)) && ContentFolder::accepts(mod.path)) content_.switch_off(mod.path);
         if (of_pack) content_.switch_off(path);
+        else if (!stays_off && !records_.is_own(path))
+            base::move_to_trash(content_.plain(path));  // which the player put there
         one.file.commit_as(stays_off ? content_.switched_off(path) : content_.plain(path), base::Flush::no);
         if (!stays_off && !of_pack && records_.is_own(path)) ContentFolder::remove(content_.switched_off(path));
     }

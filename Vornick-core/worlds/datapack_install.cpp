@@ -5,6 +5,7 @@
 #include "Vornick-core/record_file.h"
 #include "Vornick-core/worlds/datapacks.h"
 #include "Vornick-core/worlds/worlds.h"
+#include "base/trash.h"
 #include "packwiz/providers/fetch.h"
 #include "packwiz/providers/provider.h"
 
@@ -53,7 +54,9 @@ std::string install_datapack(const Launcher& launcher, const std::string& instan
             check_may_be_fetched(version, project_id);
             const fs::path target = datapacks_dir(saves, world) / version.filename;
             try {
-                packwiz::fetch_file(version, target, launcher.cf_key(), stop).commit(base::Flush::yes);
+                base::PendingFile file = packwiz::fetch_file(version, target, launcher.cf_key(), stop);
+                if (!is_from_provider(index, world, version.filename)) base::move_to_trash(target);  // the player's own
+                file.commit(base::Flush::yes);
             } catch (const packwiz::CorruptDownload&) {
                 throw ModpackError("Downloaded file failed hash verification");
             }

@@ -63,6 +63,19 @@ TEST_CASE("a datapack is installed, and replaced by its other versions") {
     }
 }
 
+TEST_CASE("the player's own datapack of the same name goes to the trash") {
+    World world;
+    const auto caves = world.content.publish(
+        "modrinth", {.title = "Caves", .type = "datapack", .files = {{.name = "caves.zip", .loaders = {"datapack"}}}});
+    const fs::path own = datapacks_dir(world.launcher.paths.instance_saves_dir("i"), "w") / "caves.zip";
+    base::create_folders(own.parent_path());
+    base::replace_file(own, "own");
+    for (int i = 0; i < 2; ++i) CHECK(world.install("modrinth", caves.id) == "caves.zip");
+    const fs::path trash = fs::path(std::getenv("HOME")) / ".local/share/Trash/files";
+    CHECK(base::read_file(trash / "caves.zip") == "own");
+    CHECK_FALSE(fs::exists(trash / "caves.2.zip"));
+}
+
 TEST_CASE("a datapack for a world that is gone makes no new one") {
     World world;
     const auto sky = world.content.publish(

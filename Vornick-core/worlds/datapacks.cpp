@@ -128,6 +128,11 @@ std::vector<DatapackInfo> list_datapacks(const fs::path& saves, const fs::path& 
     return datapacks;
 }
 
+bool is_from_provider(const fs::path& index, const std::string& world, const std::string& filename) {
+    const std::vector<TrackedDatapack> installed = load_record<DatapackIndex>(index).worlds[world];
+    return std::ranges::count(installed, base_name(filename), &TrackedDatapack::filename) > 0;
+}
+
 void set_datapack_enabled(const fs::path& saves, const std::string& world, const std::string& filename, bool enabled) {
     check_names(world, filename);
     const std::string target = enabled                        ? base_name(filename)
@@ -153,10 +158,8 @@ void remove_datapack(const fs::path& saves, const std::string& world, const std:
                      const fs::path& index) {
     check_names(world, filename);
     const fs::path path = datapacks_dir(saves, world) / filename;
-    const std::vector<TrackedDatapack> installed = load_record<DatapackIndex>(index).worlds[world];
-    const bool from_provider = std::ranges::count(installed, base_name(filename), &TrackedDatapack::filename) > 0;
     std::error_code error;
-    if (from_provider || !base::move_to_trash(path)) fs::remove_all(path, error);
+    if (is_from_provider(index, world, filename) || !base::move_to_trash(path)) fs::remove_all(path, error);
     if (error) throw IoError(path, error);
     forget(index, world, filename);
 }

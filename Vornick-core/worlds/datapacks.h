@@ -46,6 +46,9 @@ fs::path datapacks_dir(const fs::path& saves, const std::string& world);
 
 std::vector<DatapackInfo> list_datapacks(const fs::path& saves, const fs::path& index, const std::string& world);
 
+// Whether it can be had again.
+bool is_from_provider(const fs::path& index, const std::string& world, const std::string& filename);
+
 // Does nothing for one that is gone or already so. Throws when the other name is taken.
 void set_datapack_enabled(const fs::path& saves, const std::string& world, const std::string& filename, bool enabled);
 
