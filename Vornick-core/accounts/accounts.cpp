@@ -93,19 +93,19 @@ AccountStore Accounts::add(Account account) {
 }
 
 AccountStore Accounts::remove(const std::string& id) {
+    const AccountStore before = list();
+    if (const Account* account = before.find(id); account && account->kind == AccountKind::microsoft) {
+        try {
+            if (const auto uuid = base::parse_uuid(account->uuid)) sessions_.remove_by_uuid(*uuid);
+        } catch (const std::exception&) {
+            // The player leaves the list all the same.
+        }
+    }
     const auto forget = [&](AccountStore& store) {
-        if (const Account* account = store.find(id); account && account->kind == AccountKind::microsoft) {
-            try {
-                if (const auto uuid = base::parse_uuid(account->uuid)) sessions_.remove_by_uuid(*uuid);
-            } catch (const std::exception&) {
-                // The player leaves the list all the same.
-            }
-        }
         std::erase_if(store.accounts, [&](const Account& account) { return account.id == id; });
-        if (store.selected == id) {
-            store.selected.reset();
-            if (!store.accounts.empty()) store.selected = store.accounts.front().id;
-        }
+        if (store.selected != id) return;
+        store.selected.reset();
+        if (!store.accounts.empty()) store.selected = store.accounts.front().id;
     };
     return change(forget, false);
 }
