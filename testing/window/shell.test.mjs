@@ -40,7 +40,7 @@ test('no link, form, redirect or frame takes the window off its page', async (t)
     await app.inPage((html) => {
       const box = document.createElement('div')
       box.innerHTML = html
-      document.body.append(box)
+      document.querySelector('main').append(box)
       box.querySelector('a, button').click()
       box.remove()
     }, html)
@@ -125,7 +125,7 @@ test('files dropped on the window reach the page as files', async (t) => {
       event.preventDefault()
       window.dropped = await Promise.all([...event.dataTransfer.files].map(async (file) => [file.name, file.path, await file.text()]))
     }
-    document.body.append(box)
+    document.querySelector('main').append(box)
   })
   const paths = ['Mein Päckchen.mrpack', 'b.png'].map((name) => path.join(app.home, name))
   paths.forEach((file, n) => fs.writeFileSync(file, `file ${n}`))

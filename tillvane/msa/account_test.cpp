@@ -40,8 +40,8 @@ TEST_CASE("accounts are stored for their owner alone, found and removed") {
     files.database.remove_by_uuid(first);
     CHECK(!std::filesystem::exists(files.file));
 
-    files.database.store(account(first, "r1"));
-    CHECK(files.text().find("r1") == std::string::npos);
+    files.database.store(account(first, "refresh-token"));
+    CHECK(files.text().find("refresh-token") == std::string::npos);
     CHECK(files.text().find("access\"") == std::string::npos);
     struct stat status = {};
     REQUIRE(::stat(files.file.c_str(), &status) == 0);
