@@ -161,8 +161,14 @@ struct Process::Child {
     // Also ends once `stop` is readable.
     std::optional<int> wait(std::optional<Clock::time_point> end, int stop = -1) {
         pollfd watched[] = {{ended.get(), POLLIN, 0}, {stop, POLLIN, 0}};
-        while (::poll(watched, std::size(watched), time_left(end)) < 0 && errno == EINTR) {}
-        return collect();
+        for (;;) {
+            const int ready = ::poll(watched, std::size(watched), time_left(end));
+            if (ready < 0 && errno == EINTR) continue;
+            const auto collected = collect();
+            // A busy system shows the end a moment before it lets it be collected.
+            if (collected || ready <= 0 || !watched[0].revents) return collected;
+            std::this_thread::yield();
+        }
     }
 };
 

@@ -165,7 +165,10 @@ TEST_CASE("whenever the launcher is killed, the next publication puts everything
         }
         all.write("a", "scripts/lamps.zs", "moment " + std::to_string(moment));
         publish_for(whole * (moment + 1) / moments);
-        const std::string version = all.publish().share->published_version.value();
+        const PublishResult answer = all.publish();
+        CHECK(answer.embedded == std::vector<std::string>());
+        REQUIRE(answer.share);
+        const std::string version = answer.share->published_version.value_or("none");
         const std::string name = all.share().repo_name;
         CHECK(all.published(name).at("scripts/lamps.zs") == "moment " + std::to_string(moment));
         CHECK(all.published(name).at("pack.toml").find('"' + version + '"') != std::string::npos);
