@@ -87,7 +87,8 @@ struct SessionExpired : CoreError {
 };
 
 struct ModpackError : CoreError {
-    explicit ModpackError(const std::string& reason) : CoreError("modpack error: " + reason) {}
+    explicit ModpackError(const std::string& reason, std::string_view code = {})
+        : CoreError("modpack error: " + reason, code) {}
 };
 
 // The server of a pack or of its files does not answer, or refuses.

@@ -14,11 +14,16 @@ namespace {
 
 std::set<std::string> as_set(const std::vector<std::string>& list) { return {list.begin(), list.end()}; }
 
+// Of a pack that comes as an archive.
+std::optional<packwiz::Source> archive_provider(const Launcher& launcher, const Instance& instance) {
+    const auto pack = provider_pack_of(instance);
+    return pack ? pack->source : kept_archive_provider(launcher.paths, instance);
+}
+
 void sync(Launcher& launcher, const Instance& instance, SyncMode mode, const OnProgress& on_progress,
           const std::stop_token& stop) {
     const packwiz::OnSyncProgress report = as_launch_progress(instance.id, on_progress);
-    const bool is_archive = provider_pack_of(instance) || kept_archive_provider(launcher.paths, instance);
-    if (is_archive) return update_modpack(launcher, instance.id, {}, {}, report, stop);
+    if (archive_provider(launcher, instance)) return update_modpack(launcher, instance.id, {}, {}, report, stop);
     bool is_new_version = false;
     with_modpack_errors([&] {
         packwiz::SyncOptions options = sync_options(launcher, instance);
@@ -82,15 +87,22 @@ void update_before_launch(Launcher& launcher, const std::string& instance_id, co
         on_progress({instance.id, LaunchStage::checking_updates,
                      stays ? "Modpack unlocked — skipping auto-update" : "Checking for modpack updates"});
     if (stays || (state == PackState::complete && !may_change)) return;
-    try {
-        sync(launcher, instance, SyncMode::update, on_progress, stop);
-    } catch (const ModpackError&) {
-        // Also when a network that wants a sign-in first answers with a page of its own.
-        if (known_state(launcher, instance).value_or(PackState::unfinished) == PackState::unfinished) throw;
+    const auto tell_what_is_missing = [&] {
         on_progress({instance.id, LaunchStage::syncing_modpack,
                      state == PackState::complete
                          ? "No answer from the modpack's server: playing what is installed"
                          : "The rest of the modpack cannot be had now: playing what is installed"});
+    };
+    const auto provider = archive_provider(launcher, instance);
+    if (is_playable && provider && !is_reachable(*provider, stop)) return tell_what_is_missing();
+    try {
+        sync(launcher, instance, SyncMode::update, on_progress, stop);
+        if (known_state(launcher, launcher.instances.get(instance_id)) == PackState::unfinished)
+            throw PackUnreachable("mods are missing that cannot be had now", "unreachable");
+    } catch (const ModpackError&) {
+        // Also when a network that wants a sign-in first answers with a page of its own.
+        if (known_state(launcher, instance).value_or(PackState::unfinished) == PackState::unfinished) throw;
+        tell_what_is_missing();
     }
 }
 

@@ -155,6 +155,7 @@ struct Promises : Packs {
                               {"mods/x.jar", "x"},
                               {"saves/Hut/level.dat", "other"},
                               {"saves/New/level.dat", "new"}}};
+        for (const PublishedFile& mod : second.mods) next_mods.push_back(mod.url.substr(server.url().size()));
         install_first(first, second);
         CHECK(minecraft() == "1.20.1");
         const auto switch_off = [&](const std::string& path) {
@@ -205,7 +206,8 @@ struct Promises : Packs {
     };
 
     std::function<void()> on_imported;
-    std::string missing;  // where the server would have it
+    std::string missing;                 // where the server would have it
+    std::vector<std::string> next_mods;  // where it has those of the second version
     std::string road, id, next, pack_id;
 };
 

@@ -173,6 +173,32 @@ TEST_CASE("an update whose connection is lost on the way changes nothing") {
     }
 }
 
+TEST_CASE("a new version waits until the servers of its mods work again") {
+    for (const std::string road : {"packwiz", "modrinth"}) {
+        CAPTURE(road);
+        Promises all;
+        all.road = road;
+        all.begin();
+        const Tree before = all.tree(all.id);
+        for (const std::string& address : all.next_mods) all.server.serve(address, {.status = 503});
+        CHECK_THROWS_AS(all.go_on(), PackUnreachable);
+        CHECK(all.tree(all.id) == before);
+        CHECK(all.minecraft() == "1.20.1");
+        CHECK(pack_state(all.launcher, all.launcher.instances.get(all.id)) == PackState::complete);
+    }
+}
+
+TEST_CASE_FIXTURE(Promises, "a pack without its mods is not played") {
+    testing::PackwizPack pack(server);
+    for (const std::string name : {"a", "b", "c"}) {
+        pack.add_mod(name, name + ".jar", name);
+        server.serve("/jars/" + name + ".jar", {.status = 503});
+    }
+    pack.publish("1");
+    id = create_packwiz_instance(launcher, {.url = pack.url()}).id;
+    CHECK_THROWS_AS(update_before_launch(launcher, id, no_progress, {}), ModpackError);
+}
+
 TEST_CASE_FIXTURE(Promises, "an import is played as it came until its pack can be had") {
     road = "import";
     on_imported = [&] {

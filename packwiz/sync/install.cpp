@@ -29,6 +29,16 @@ std::vector<Planned> one_for_each_path(const std::vector<Planned>& all) {
     return plan;
 }
 
+// Why a file could not be fetched.
+struct Failure {
+    explicit Failure(const std::exception& error) : reason(error.what()), code(base::error_code(error)) {}
+
+    bool may_pass() const { return code == "unreachable" || code == "busy"; }
+
+    std::string reason;
+    std::string_view code;
+};
+
 class Run {
 public:
     Run(const Installation& to, const std::vector<Planned>& plan, const Manifest& old, Manifest record,
@@ -62,7 +72,7 @@ public:
 
 private:
     void fetch_missing() {
-        const auto fetch_one = [this](std::size_t i, const std::stop_token& stop) -> std::optional<std::string> {
+        const auto fetch_one = [this](std::size_t i, const std::stop_token& stop) -> std::optional<Failure> {
             if (stop.stop_requested()) return std::nullopt;
             PlannedFile& file = arrivals_[i];
             try {
@@ -71,23 +81,29 @@ private:
                 return std::nullopt;
             } catch (const base::FileError& error) {
                 file.state = PlannedFile::State::failed;
-                return IoError(error).what();
+                return Failure(IoError(error));
             } catch (const std::exception& error) {
                 file.state = PlannedFile::State::failed;
-                return error.what();
+                return Failure(error);
             }
         };
         const auto report = [this](std::size_t position, std::size_t finished, std::size_t total) {
             const std::string_view name = last_name(plan_[missing_[position]].path);
             on_progress_({fmt::format("Downloading {}", name), finished, total, SyncProgress::downloading});
         };
-        const auto reasons = parallel_run(missing_, to_.workers, stop_, fetch_one, report);
-        for (std::size_t i = 0; i < reasons.size(); ++i) {
-            if (!reasons[i]) continue;
-            const std::string& path = plan_[missing_[i]].path;
-            record_.failed.push_back(path);
-            record_.failures.push_back({path, *reasons[i]});
+        const auto failures = parallel_run(missing_, to_.workers, stop_, fetch_one, report);
+        std::size_t mods = 0, out_of_reach = 0;
+        for (std::size_t i = 0; i < failures.size(); ++i) {
+            const Planned& planned = plan_[missing_[i]];
+            mods += planned.content.has_value();
+            if (!failures[i]) continue;
+            if (failures[i]->code == "disk-full") throw Error(failures[i]->reason, failures[i]->code);
+            out_of_reach += planned.content && failures[i]->may_pass();
+            record_.failed.push_back(planned.path);
+            record_.failures.push_back({planned.path, failures[i]->reason});
         }
+        constexpr std::size_t few = 2;  // a server that is gone for good may have had these
+        lacks_most_mods_ = out_of_reach > few && out_of_reach * 2 > mods;
     }
 
     void fetch(const Planned& planned, PlannedFile& file) const {
@@ -111,8 +127,10 @@ private:
     void check_connection() {
         const bool has_failed =
             std::ranges::any_of(arrivals_, [](const PlannedFile& f) { return f.state == PlannedFile::State::failed; });
-        if (!has_failed || !to_.source_answers || to_.source_answers()) return;
-        if (old_.is_playable()) throw NetworkError("the connection was lost before everything had arrived");
+        if (!has_failed || (!lacks_most_mods_ && (!to_.source_answers || to_.source_answers()))) return;
+        if (old_.is_playable() && lacks_most_mods_) throw NetworkError("the mods' servers do not answer", "busy");
+        if (old_.is_playable())
+            throw NetworkError("the connection was lost before everything had arrived", "unreachable");
         record_.playable = false;
     }
 
@@ -139,6 +157,7 @@ private:
 
     std::vector<PlannedFile> arrivals_;  // for each planned one
     std::vector<std::size_t> missing_;   // positions in the plan
+    bool lacks_most_mods_ = false;       // since their servers do not answer now
 };
 
 }  // namespace

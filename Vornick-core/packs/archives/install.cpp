@@ -66,7 +66,7 @@ public:
                     return wanted == files_.end() ? overrides.take(planned.path, target, stop)
                                                   : fetch(wanted->second, target, stop);
                 },
-            .source_answers = [&] { return provider_answers(); },
+            .source_answers = [&] { return is_reachable(what_.source, stop_); },
             .on_installed = on_installed_,
         };
         packwiz::install(to, plan, old_, std::move(record), on_progress, stop_);
@@ -124,14 +124,6 @@ private:
         }
     }
 
-    // Whatever it says.
-    bool provider_answers() const {
-        try {
-            http::send(packwiz::request(base::service(what_.source.name())), stop_);
-            return true;
-        } catch (const http::Error&) { return false; }
-    }
-
     http::IncomingFile::Finished fetch(const WantedFile& file, const fs::path& target,
                                        const std::stop_token& stop) const {
         if (file.manual_only) return take_manual_file(file.planned, target);
@@ -176,6 +168,15 @@ private:
 };
 
 }  // namespace
+
+bool is_reachable(packwiz::Source provider, const std::stop_token& stop) {
+    http::Request request = packwiz::request(base::service(provider.name()));
+    request.connect_limit = std::chrono::seconds(10);  // somebody waits to play
+    try {
+        http::send(request, stop);
+        return true;
+    } catch (const http::Error&) { return false; }
+}
 
 void install_archive(const Launcher& launcher, const std::string& instance_id, const ArchiveToInstall& what,
                      const packwiz::OnInstalled& on_installed, const packwiz::OnSyncProgress& on_progress,

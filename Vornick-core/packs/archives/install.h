@@ -21,6 +21,9 @@ struct ArchiveToInstall {
     ManualFiles manual_files = {};
 };
 
+// Whether the provider answers at all, whatever it says. Asks once.
+bool is_reachable(packwiz::Source, const std::stop_token&);
+
 // See packwiz::install(). Throws CoreError and base::Cancelled.
 void install_archive(const Launcher&, const std::string& instance_id, const ArchiveToInstall&,
                      const packwiz::OnInstalled&, const packwiz::OnSyncProgress&, const std::stop_token&);
