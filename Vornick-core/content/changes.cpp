@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "base/trash.h"
 #include "packwiz/content_kinds.h"
+#include "packwiz/sync/pack_files.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -122,7 +123,10 @@ void remove_content(const Launcher& launcher, const std::string& instance_id, co
 void restore_pack_content(const Launcher& launcher, const std::string& instance_id) {
     const ContentFolder content(launcher.paths.instance_game_dir(instance_id));
     ContentRecords records = content_records(launcher, instance_id);
-    records.pack = installed_pack(launcher, instance_id).mods;  // or fail
+    const packwiz::Manifest installed = installed_pack(launcher, instance_id);
+    const packwiz::PackFiles files(installed, {records.own});
+    records.pack = installed.mods;
+    std::erase_if(records.pack, [&](const packwiz::ManagedMod& mod) { return !files.lists(mod.path); });  // never came
     std::set<ProjectRef> of_pack;
     for (const packwiz::ManagedMod& mod : records.pack)
         if (const ContentIds ids = ids_of(mod); ids.project_id) of_pack.emplace(*ids.provider, *ids.project_id);

@@ -196,6 +196,17 @@ TEST_CASE_FIXTURE(ContentFixture, "locking brings the pack's content back") {
     CHECK(own() == std::vector{own_mod("mine", "M"), elsewhere});
 }
 
+TEST_CASE_FIXTURE(ContentFixture, "locking leaves the player's version of a mod that the pack could not bring") {
+    packwiz::Manifest pack{.failed = {"mods/a-1.jar"}, .mods = {pack_mod("a-1", "A")}};
+    pack.save(launcher.paths.modpack_manifest("a"));
+    record_own({own_mod("a-2", "A")});
+    write("mods/a-2.jar", "mine");
+    write("mods/a-1.jar.disabled", "old");
+    set_modpack_locked(launcher, "a", true);
+    CHECK(files() == Files{{"mods/a-2.jar", "mine"}, {"mods/a-1.jar.disabled", "old"}});
+    CHECK(own().size() == 1);
+}
+
 TEST_CASE_FIXTURE(ContentFixture, "all that is off is switched on, unless its place is taken") {
     for (const char* path : {"mods/a.jar.disabled", "mods/b.jar", "mods/b.jar.disabled", "mods/.disabled",
                              "mods/c.jar.DISABLED", "shaderpacks/d.zip.disabled"})

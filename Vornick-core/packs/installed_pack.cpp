@@ -24,9 +24,15 @@ bool has_changed(const packwiz::model::Versions& before, const packwiz::model::V
     return before.minecraft != now.minecraft || (knows_loader && before != now);  // older records have few loaders
 }
 
+// As against what the instance's pack has: only packwiz packs have an index of their own.
+bool is_from_shared_repository(const Instance& instance, const packwiz::Manifest& installed) {
+    return !installed.index_hash.empty() && !std::holds_alternative<PackwizPack>(instance.pack);
+}
+
 void take_versions(Instance& instance, const packwiz::Manifest& before, const packwiz::Manifest& installed) {
     const packwiz::model::Versions versions = installed.versions();
-    const bool follows = instance.modpack_locked || has_changed(before.versions(), versions);
+    const bool follows = instance.modpack_locked || has_changed(before.versions(), versions) ||
+                         is_from_shared_repository(instance, installed);
     const auto [loader, loader_version] = loader_from_pack(versions);
     if (follows || instance.loader != loader) {
         instance.loader = loader;
@@ -73,6 +79,7 @@ packwiz::OnInstalled follow_installed(Launcher& launcher, const std::string& id)
                     forget_old_parts(instance, installed);
                 return;
             }
+            if (is_from_shared_repository(instance, installed)) return;
             instance.optional_mods = installed.optional;
             if (auto* modrinth = std::get_if<ModrinthPack>(&instance.pack))
                 modrinth->version_id = installed.pack_version;

@@ -120,6 +120,7 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
     with_modpack_errors([&] {
         packwiz::SyncOptions options = sync_options(launcher, follower);
         options.replace_preserved = true;  // what was published counts
+        options.on_installed = follow_installed(launcher, instance_id);
         launcher.pack_installer().sync(options, true, as_launch_progress(instance_id, on_progress), stop);
     });
     restore_pack_content(launcher, instance_id);

@@ -132,6 +132,11 @@ TEST_CASE_FIXTURE(SyncFixture, "one file that the disk refuses does not hold up 
                "i/o error on " + (game / "config").string() + "/" + std::string(300, 'x') + ": File name too long"},
               {"saves", "i/o error on " + (game / "saves").string() + ": Is a directory"}});
     CHECK(tree(game) == Tree{{"saves/world/level.dat", "world"}, {"config/" + std::string(250, 'x'), "x"}});
+
+    pack.files = {{"saves/world", "in its place"}};
+    pack.publish("2");
+    CHECK(sync().failures.size() == 1);
+    CHECK(tree(game) == Tree{{"saves/world/level.dat", "world"}});
 }
 
 TEST_CASE_FIXTURE(SyncFixture, "which files a pack installs") {

@@ -170,7 +170,8 @@ private:
         base::create_folders(to.parent_path());
         if (!fs::is_directory(fs::symlink_status(to, ignored)) || remove_empty_folder(to)) return;
         const bool is_games_own = location.find('/') == location.npos;  // such as "saves"
-        if (!is_games_own) content_.step_aside(location);
+        const bool is_world = world_of(location + '/').has_value();
+        if (!is_games_own && !is_world) content_.step_aside(location);
     }
 
     // A world is the player's from its first moment: it comes whole, and only where there is none.
