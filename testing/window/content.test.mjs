@@ -94,7 +94,6 @@ test('content that the launcher may not fetch is installed once the player has d
   await app.waitFor('[role=dialog] h3', 'Manual downloads required')
   await app.screenshot('content-by-hand.png')
   fs.writeFileSync(path.join(downloads, 'garden.jar'), Buffer.from(await (await fetch(file.url, { headers: { 'x-api-key': 'test' } })).arrayBuffer()))
-  await app.use('Continue install')
   await app.waitFor('[role=status] p', 'Installed Guarded Garden')
   assert.deepEqual(fs.readdirSync(path.join(app.data, 'instances/a/minecraft/mods')), ['garden.jar'])
 })

@@ -67,7 +67,7 @@ test('friends install a shared pack by its link, and get its updates', async (t)
     await friend.use('Stop')
     await friend.waitFor('main button', 'PLAY')
   }
-  await play('INSTALL')
+  await play('PLAY')
   const [{ id: copy }] = await friend.call('get_instances')
   assert.deepEqual(mods(friend, copy), mods(maker, id))
 

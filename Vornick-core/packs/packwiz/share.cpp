@@ -95,7 +95,7 @@ PackwizShare from_file(const std::string& path) {
 PackwizShare resolve_share(const std::string& input) {
     const bool is_link = base::ascii_lower(input.substr(0, input.find("://") + 3)) == "vornick://";
     PackwizShare share = is_link ? from_link(input) : from_file(input);
-    if (base::trim(share.pack_url).empty()) throw ModpackError("packwiz share is missing pack_url");
+    if (base::trim(share.pack_url).empty()) throw ModpackError("packwiz share is missing pack_url", "bad-share");
     if (!http::is_web_address(share.pack_url))
         throw ModpackError("a shared modpack's address must begin with https:// or http://");
     return share;

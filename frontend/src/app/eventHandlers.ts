@@ -30,6 +30,7 @@ function gameStarted(id: string) {
   join('running', id)
   leave('working', id)
   dropProgress(id)
+  refreshInstances().catch(ignore) // it has been played just now
   const settings = getSettings()
   if (settings?.console_on_launch) openLog(id, true)
   if (settings?.launch_behavior === 'hide') call('window_minimize').catch(ignore)
@@ -107,8 +108,9 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
   'modpack://done': ({ instance_id: id, error, error_code, cancelled }) => {
     rememberCode(error, error_code)
     endMaintenance(id)
+    const isFirst = isSelected(id) && useInstances.getState().modStatus?.installed_version === null
     if (error) reportFailure(id, error)
-    else if (!cancelled) void praise(id, say('page.modpackUpToDate'))
+    else if (!cancelled) void praise(id, isFirst ? say('page.installedInstance', { name: findInstance(id)?.name ?? id }) : say('page.modpackUpToDate'))
     if (isSelected(id)) void refreshModStatus()
     refreshInstances().catch(ignore)
   },

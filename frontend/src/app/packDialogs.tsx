@@ -5,7 +5,7 @@ import { call, errorText } from '../native/transport'
 import { useDownloadFolders } from '../parts/manual-downloads/useDownloadFolders'
 import { findInstance, refreshInstances, selectInstance, useInstances } from '../state/instances'
 import { installPack, launchInstance, useOperations } from '../state/operations'
-import { launchWithFlavors, needsFlavors, updatePack } from '../state/packs'
+import { launchWithFlavors, needsFlavors, updatePack, workOnPack } from '../state/packs'
 import { patchSettings, receiveSettings, useSettings } from '../state/settings'
 import { clearError, closeDialog, openDialog, showError, showView } from '../state/ui'
 import { useNative } from '../state/useNative'
@@ -55,11 +55,13 @@ function AddInstance(start: AddInstanceStart) {
     open.current = true
     return () => void (open.current = false)
   }, [])
-  const created = async ({ id }: Instance) => {
+  const created = async ({ id, pack }: Instance) => {
     const awaited = open.current // who has closed the dialog meanwhile is busy with something else
     if (awaited) closeAddInstance()
     await reloadAll()
-    if (awaited) showInstance(id)
+    if (!awaited) return
+    showInstance(id)
+    if (pack.kind === 'packwiz') await workOnPack(id, 'sync_modpack').catch(report) // the others bring their files along
   }
   return (
     <AddInstanceDialog

@@ -5,6 +5,7 @@ import { join } from '../state/operations'
 import { receiveSettings } from '../state/settings'
 import { greetNewcomer } from './onboarding'
 import { showError } from '../state/ui'
+import { say } from './say'
 
 let finish = () => {}
 
@@ -32,6 +33,7 @@ export async function loadShared() {
   showSelected(last?.id ?? defaultInstanceId())
   if (settings && accounts && instances) greetNewcomer().catch(() => {})
   finish()
-  problems.push(...(await call('unreadable_instances').catch(() => [])))
+  const unreadable = await call('unreadable_instances').catch(() => [])
+  if (unreadable.length > 0) problems.push(say('page.unreadableInstances', { count: unreadable.length }), ...unreadable)
   if (problems.length > 0) showError(problems.join('\n'))
 }

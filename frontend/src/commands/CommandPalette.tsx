@@ -9,6 +9,7 @@ import { accept, completeCommandLine, type Completion } from './completion'
 import type { CommandContext } from './context'
 import { missingArguments, parseCommandLine, splitLines, withoutSlash, type Argument, type Suggestion } from './grammar'
 import { groupIcons } from './groupIcons'
+import { suggestInstances } from './lookups'
 import { argumentLabel, lineOf, listRows, readPins, togglePin, type Row } from './palette'
 import { runCommandLine } from './runner'
 import { commandTable } from './table'
@@ -35,7 +36,7 @@ export function CommandPalette({ context, onClose }: Props) {
   const area = typing ? /^help(?:\s+(.*))?$/i.exec(withoutSlash(input)) : null
   const completing = typing && !area
   const completion = useCompletion(completing ? input : null)
-  const rows = completing ? [] : listRows(area ? (area[1] ?? '') : input, pins, commandTable)
+  const rows = completing ? [] : area ? listRows(area[1] ?? '', pins, commandTable) : listRows(input, pins, commandTable, suggestInstances())
   const suggestions = completion?.suggestions ?? []
   const count = completing ? suggestions.length : rows.length
 

@@ -107,6 +107,8 @@ test('a search puts what begins so first, and pins stand above all', () => {
   const found = listRows('open', [], commandTable).map(({ label }) => label)
   expect(found.slice(0, 9).map(label => label.slice(0, 5))).toEqual(Array(9).fill('Open '))
   expect(found[8]).toBe("Open an instance's game folder")
+  const harbours = ['Harbour', 'Old Harbour'].map(label => ({ value: `"${label}"`, label }))
+  expect(listRows('old harb', [], commandTable, harbours)[0]).toMatchObject({ label: 'Old Harbour', line: '/instance select "Old Harbour"' })
 
   const line = '/instance launch Survival --server hub'
   togglePin('/gone', togglePin(line, togglePin('/instance list', [])))

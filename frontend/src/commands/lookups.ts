@@ -49,11 +49,13 @@ export const options = (values: readonly string[]) => () => values.map(value => 
 
 const instanceKind: Kind<Instance> = { what: 'instance', name: ({ name }) => name, id: ({ id }) => id }
 
+export const suggestInstances = () => suggest(instanceKind, shownInstances(), ({ id }) => id)
+
 export const instanceArgument: Argument = {
   name: 'instance',
   required: true,
   description: 'instance name or id',
-  suggest: () => suggest(instanceKind, shownInstances(), ({ id }) => id),
+  suggest: suggestInstances,
 }
 
 /** Without a text the selected one. */

@@ -1,6 +1,15 @@
 // What the palette lists, and the lines that the user has pinned there.
-import { fuzzyScore } from './completion'
-import { missingArguments, parseCommandLine, positionalArguments, withoutSlash, type Argument, type Command, type CommandTable } from './grammar'
+import { filterSuggestions, fuzzyScore } from './completion'
+import {
+  missingArguments,
+  parseCommandLine,
+  positionalArguments,
+  withoutSlash,
+  type Argument,
+  type Command,
+  type CommandTable,
+  type Suggestion,
+} from './grammar'
 
 export interface Row {
   group: string
@@ -43,8 +52,16 @@ function pinRow(line: string, table: CommandTable): Row {
   return { ...common, kind: command.group, label: withoutSlash(line), typed: true, needsArguments }
 }
 
-/** All commands with the pinned lines first, or those that fit the text, the best first. */
-export function listRows(text: string, pins: readonly string[], table: CommandTable): Row[] {
+const instancesShown = 6
+
+/** Goes to an instance. */
+const instanceRow = ({ value, label }: Suggestion, pins: readonly string[]): Row => {
+  const line = `/instance select ${value}`
+  return { group: 'Instances', kind: 'Instance', label: label ?? value, line, needsArguments: false, pinned: pins.includes(line) }
+}
+
+/** All commands with the pinned lines first, or the instances and commands that fit the text, the best first. */
+export function listRows(text: string, pins: readonly string[], table: CommandTable, instances: readonly Suggestion[] = []): Row[] {
   const commands = table.filter(({ path }) => path[0] !== 'go') // each view has a command of its own
   const query = text.trim().toLowerCase()
   if (query === '')
@@ -52,11 +69,13 @@ export function listRows(text: string, pins: readonly string[], table: CommandTa
       ...pins.map(line => pinRow(line, table)),
       ...commands.filter(command => !pins.includes(lineOf(command))).map(command => rowOf(command, pins)),
     ]
-  return commands
+  const found = commands
     .map(command => ({ command, score: fuzzyScore(query, `${command.summary} ${command.keywords ?? ''} ${command.path.join(' ')}`) }))
     .filter(({ score }) => score !== undefined)
     .sort((a, b) => a.score! - b.score!)
     .map(({ command }) => rowOf(command, pins))
+  const named = filterSuggestions(instances, query).slice(0, instancesShown)
+  return [...named.map(one => instanceRow(one, pins)), ...found]
 }
 
 const storageKey = 'xqv.cmd.pins'

@@ -12,6 +12,7 @@ const explanations: Record<string, TextKey> = {
   busy: 'page.error.busy',
   'not-found': 'page.error.notFound',
   'no-address': 'page.error.noAddress',
+  'bad-share': 'page.error.badShare',
   'no-pack': 'page.error.noPack',
   download: 'page.error.download',
   'no-loader': 'page.error.noLoader',

@@ -33,7 +33,7 @@ export async function loadMods(instanceId: string) {
   }
 }
 
-const order = new Intl.Collator()
+const order = new Intl.Collator(undefined, { numeric: true })
 const changes = new Set<Promise<unknown>>()
 let changeCount = 0
 

@@ -51,8 +51,7 @@ test('a modpack from the list to its install, with a chosen part and files by ha
   await press('Install latest')
   await shows('1 of 2 selected')
   await press('Install with 1 extra')
-  await shows('Files needed (2/2)')
-  await press('Continue install')
+  await eventually(() => expect(actions.onInstall).toHaveBeenCalled()) // both files lie there already
   expect(actions.onInstall).toHaveBeenCalledExactlyOnceWith(
     { kind: 'modpack', source: 'curseforge', projectId: 'p1', versionId: 'v2', name: 'Depths' },
     ['a'],

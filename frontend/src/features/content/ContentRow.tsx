@@ -30,6 +30,7 @@ export function ContentRow({ mod, packIs, open, onVersions, onRemove, onSwitch, 
   const id = useId()
   const { managed, enabled, project_id } = mod
   const fixed = managed && packIs !== 'unlocked'
+  const about = mod.description || (mod.filename === displayName(mod) ? '' : mod.filename)
   const managedHint = t(fixed ? 'mods.managedLocked' : 'mods.managedUnlocked')
   return (
     <div className="flex items-center gap-3" style={{ height: rowHeight }}>
@@ -49,7 +50,7 @@ export function ContentRow({ mod, packIs, open, onVersions, onRemove, onSwitch, 
         </span>
         <span className="flex items-center gap-1.5">
           {project_id && <SourceBadge source={mod.source} />}
-          <span className="truncate text-xs text-muted">{mod.description || mod.filename}</span>
+          <span className="truncate text-xs text-muted">{about}</span>
         </span>
       </span>
       {managed && <Badge title={managedHint}>{t('mods.modpack')}</Badge>}

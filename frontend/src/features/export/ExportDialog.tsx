@@ -10,6 +10,7 @@ import { FormField, TextField } from '../../ui/fields'
 import { ProgressBar } from '../../ui/ProgressBar'
 import { placeAccent } from '../../parts/browse/accents'
 import { LossDialog } from '../../parts/pack-selection/FlavorsTab'
+import { packAmount } from '../../parts/pack-selection/packAmount'
 import { PackSelectionEditor } from '../../parts/pack-selection/PackSelectionEditor'
 import { formatOf, formats, type Format } from './formats'
 import { SavedSetups, SaveButton } from './SavedSetups'
@@ -160,9 +161,7 @@ function Pack({ setup, onChoose }: { setup: ExportSetup; onChoose: () => void })
 }
 
 function Amount({ setup: { pack } }: { setup: ExportSetup }) {
-  const t = useTranslate()
-  const { mods, files } = pack.draft!
-  return t('instanceSettings.export.modal.amount', { mods: mods.size, files: files.size })
+  return packAmount(useTranslate(), pack.draft!)
 }
 
 function Content({ instanceId, setup, onBack }: { instanceId: string; setup: ExportSetup; onBack: () => void }) {

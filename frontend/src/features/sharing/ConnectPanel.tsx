@@ -5,7 +5,7 @@ import { gitHosts, openExternal, type GitHost } from '../../native/links'
 import { call, errorText } from '../../native/transport'
 import { isTokenRefused } from '../../state/shares'
 import { pushToast } from '../../state/toasts'
-import { showError } from '../../state/ui'
+import { clearError, showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
 import { ToggleRow } from '../../ui/fields'
 import { SegmentedControl } from '../../ui/SegmentedControl'
@@ -32,6 +32,7 @@ export function ConnectPanel({ provider, onProvider, onConnected }: HostProps & 
     event.preventDefault()
     if (token.trim() === '' || busy) return
     setBusy(true)
+    clearError()
     try {
       const login = await call('forge_connect', { provider, token: token.trim(), remember })
       pushToast(t('share.connectedToast', { login }), 'success')

@@ -5,6 +5,7 @@ import { gitHosts, type GitHost } from '../../native/links'
 import type { Instance } from '../../native/records'
 import { call, errorText } from '../../native/transport'
 import { showError } from '../../state/ui'
+import { packAmount } from '../../parts/pack-selection/packAmount'
 import { PackSelectionEditor } from '../../parts/pack-selection/PackSelectionEditor'
 import { BackButton, Button } from '../../ui/Button'
 import { InstanceIcon } from '../../ui/instancePictures'
@@ -62,7 +63,7 @@ export function Ready({ instance, sharing, provider, onProvider, onChangeAccount
       <div className="mt-2 flex w-full flex-col items-center">{share}</div>
       <div inert={publishing} className={`flex flex-col items-center gap-4 ${publishing ? 'opacity-40' : ''}`}>
         <Button variant="quiet" icon={<ListChecks />} onClick={() => setChoosing(true)}>
-          {pack.draft ? t('share.chooseAmong', { mods: pack.draft.mods.size, files: pack.draft.files.size }) : t('share.whatToShare')}
+          {pack.draft ? `${packAmount(t, pack.draft)}. ${t('instanceSettings.export.modal.choose')}` : t('share.whatToShare')}
         </Button>
         <div className="mt-2 flex items-center gap-3 text-xs text-muted">
           {t('share.publishTo')}

@@ -33,6 +33,12 @@ export function ManualDownloads({ title, ofPack, files, folders, onFoldersChange
   const [problem, setProblem] = useState<string | null>(null)
   const missing = files.filter(({ filename }) => !found[filename])
   const count = files.length
+  const isComplete = missing.length === 0
+  const proceed = () => onConfirm(files.map(({ filename }) => [filename, found[filename]!]))
+  const proceedAlone = useEffectEvent(proceed)
+  useEffect(() => {
+    if (isComplete) proceedAlone() // the player is still in the browser
+  }, [isComplete])
 
   const addFolder = async () => {
     const folder = await pickFolder()
@@ -56,11 +62,11 @@ export function ManualDownloads({ title, ofPack, files, folders, onFoldersChange
       footer={
         <Button
           variant="primary"
-          icon={missing.length === 0 ? <Download /> : <Spinner />}
-          disabled={missing.length > 0}
-          onClick={() => onConfirm(files.map(({ filename }) => [filename, found[filename]!]))}
+          icon={isComplete ? <Download /> : <Spinner />}
+          disabled={!isComplete}
+          onClick={proceed}
         >
-          {t(missing.length === 0 ? 'blockedMods.continue' : 'blockedMods.waiting')}
+          {t(isComplete ? 'blockedMods.continue' : 'blockedMods.waiting')}
         </Button>
       }
     >
