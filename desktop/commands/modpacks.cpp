@@ -36,11 +36,15 @@ std::vector<packwiz::unsup::FlavorGroup> inspect_packwiz_flavors(AppState& state
     return Vornick_core::flavor_groups(state.launcher.pack_installer(), args.url);
 }
 
+std::vector<std::string> inspect_packwiz_jvm_args(AppState& state, const call::InspectPackwizJvmArgs& args) {
+    return Vornick_core::suggested_jvm_args(state.launcher.pack_installer(), args.url);
+}
+
 Instance create_packwiz_instance(AppState& state, const call::CreatePackwizInstance& args) {
-    return Vornick_core::create_packwiz_instance(
-        state.launcher, {args.name, args.url, args.optional,
-                         args.unsup.value_or(false), args.flavors.value_or(std::vector<std::string>()), args.public_key,
-                         args.meta.value_or(Vornick_core::PackInstallMeta())});
+    return Vornick_core::create_packwiz_instance(state.launcher,
+                                                 {args.name, args.url, args.optional, args.unsup.value_or(false),
+                                                  args.flavors.value_or(std::vector<std::string>()), args.public_key,
+                                                  args.meta.value_or(Vornick_core::PackInstallMeta())});
 }
 
 Instance switch_packwiz_branch(AppState& state, const call::SwitchPackwizBranch& args) {
@@ -83,10 +87,20 @@ void reinstall_loader(AppState& state, const call::ReinstallLoader& args) {
 }  // namespace
 
 Commands modpack_commands() {
-    return {
-        resolve_packwiz_share,   list_packwiz_branches, extract_packwiz_pack, inspect_packwiz, inspect_packwiz_flavors,
-        create_packwiz_instance, switch_packwiz_branch, set_packwiz_flavors,  modpack_status,  sync_modpack,
-        repair_modpack,          reinstall_modpack,     reinstall_loader};
+    return {resolve_packwiz_share,
+            list_packwiz_branches,
+            extract_packwiz_pack,
+            inspect_packwiz,
+            inspect_packwiz_flavors,
+            inspect_packwiz_jvm_args,
+            create_packwiz_instance,
+            switch_packwiz_branch,
+            set_packwiz_flavors,
+            modpack_status,
+            sync_modpack,
+            repair_modpack,
+            reinstall_modpack,
+            reinstall_loader};
 }
 
 }  // namespace desktop

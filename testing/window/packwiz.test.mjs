@@ -12,6 +12,8 @@ option = {optional = true, default = ${chosen}, description = "Adds ${name}"}
 [download]
 url = ""`
 
+const setup = { id: '', name: '', format: 'packwiz', pack_name: '', version: '', selection: {} }
+
 /** Serves a pack at the answered address, on every branch of a GitHub repository if that is what is asked for. */
 async function servePack(t) {
   const files = {
@@ -19,6 +21,7 @@ async function servePack(t) {
     'index.toml': index,
     'mods/lamps.pw.toml': mod('Lamps', true),
     'mods/maps.pw.toml': mod('Maps', false),
+    'Vornick.share.json': JSON.stringify({ ...setup, params: { jvm_args: ['-Xss4M', '-Dlights=quiet'] } }),
   }
   const server = http.createServer(({ url }, reply) => {
     const body = url.startsWith('/api/') ? '[{"name":"main"},{"name":"dev/next"}]' : files[url.replace(/^\/raw\/ann\/lights\/(main|dev\/next)\//, '')]
@@ -39,6 +42,9 @@ test('a shared pack is shown, asks for its optional parts and becomes an instanc
   await app.waitFor('p', 'Shared by Ann')
   await app.screenshot('packwiz-share.png')
   await app.use('Install')
+  await app.waitFor('p', '-Xss4M -Dlights=quiet')
+  await app.screenshot('packwiz-jvm-args.png')
+  await app.use('Use them')
   await app.waitFor('[role=checkbox], [type=checkbox], label', 'Lamps')
   await app.screenshot('packwiz-optional.png')
   await app.click('button', 'Install with')
@@ -48,6 +54,7 @@ test('a shared pack is shown, asks for its optional parts and becomes an instanc
   })
   assert.equal(instance.name, 'Quiet Lights')
   assert.deepEqual(instance.optional_mods, ['mods/lamps.pw.toml'])
+  assert.deepEqual(instance.extra_jvm_args, ['-Xss4M', '-Dlights=quiet'])
   assert.deepEqual([instance.loader, instance.max_memory_mb, instance.notes], ['fabric', 3072, 'Soft light'])
 
   await app.quit()

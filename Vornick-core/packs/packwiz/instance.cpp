@@ -74,6 +74,13 @@ void fill_from_share(Instance& instance, const SharePackParams& params) {
     std::erase_if(instance.extra_jvm_args, [](const std::string& word) { return base::trim(word).empty(); });
 }
 
+std::vector<std::string> suggested_jvm_args(const packwiz::Installer& installer, const std::string& url,
+                                            const std::stop_token& stop) {
+    Instance instance;
+    if (const auto shared = shared_config(installer, url, stop)) fill_from_share(instance, shared->params);
+    return instance.extra_jvm_args;
+}
+
 void follow_feeds(Launcher& launcher, const std::string& instance_id, const std::stop_token& stop) {
     const Instance instance = launcher.instances.get(instance_id);
     const auto* pack = std::get_if<PackwizPack>(&instance.pack);
@@ -107,7 +114,7 @@ Instance create_packwiz_instance(Launcher& launcher, const NewPackwizInstance& w
     const std::optional<SharedConfigFile> shared = shared_config(installer, wanted.url, stop);
     if (shared) {
         SharePackParams params = shared->params;
-        if (public_key) params.jvm_args.clear();  // no signature covers them; the link's are shown before
+        params.jvm_args.clear();  // only those that the player has seen
         fill_from_share(instance, params);
     }
     instance.show_news = instance.news_url.has_value();

@@ -3,6 +3,7 @@
 
 #include "Vornick-core/launcher.h"
 #include "Vornick-core/packs/packwiz/share.h"
+#include "packwiz/sync/installer.h"
 
 #include <optional>
 #include <stop_token>
@@ -12,15 +13,20 @@
 namespace Vornick_core {
 
 struct NewPackwizInstance {
-    std::string name;                   // blank: the pack's
-    std::string url;                    // of its pack.toml
+    std::string name;  // blank: the pack's
+    std::string url;   // of its pack.toml
     // Ids of the chosen OptionalComponents; none: what the pack suggests.
     std::optional<std::vector<std::string>> optional = std::vector<std::string>();
-    bool unsup = false;                 // with flavours, and signed when there is a key
-    std::vector<std::string> flavors;   // ids of the chosen ones
+    bool unsup = false;                // with flavours, and signed when there is a key
+    std::vector<std::string> flavors;  // ids of the chosen ones
     std::optional<std::string> public_key;
     PackInstallMeta meta;
 };
+
+// The Java arguments that the pack's author wants. They may do anything, and no signature covers them: an instance gets
+// them only by PackInstallMeta, once the player has seen them.
+std::vector<std::string> suggested_jvm_args(const packwiz::Installer&, const std::string& url,
+                                            const std::stop_token& = {});
 
 // All throw CoreError and base::Cancelled.
 Instance create_packwiz_instance(Launcher&, const NewPackwizInstance&, const std::stop_token& = {});

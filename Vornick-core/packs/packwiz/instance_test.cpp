@@ -93,15 +93,13 @@ TEST_CASE("an instance of a packwiz pack takes what the pack, the link and the s
     CHECK(instance.notes == "shared");
     CHECK(instance.min_memory_mb == 512);
     CHECK(instance.max_memory_mb == 4096);
-    CHECK(instance.extra_jvm_args == std::vector<std::string>{"-Da"});
+    CHECK(instance.extra_jvm_args.empty());  // nobody has seen the pack's
+    CHECK(suggested_jvm_args(core.launcher.pack_installer(), core.pack.url()) == std::vector<std::string>{"-Da"});
     CHECK(instance.show_news);
     CHECK(export_configs(core.launcher.paths, instance.id).at(0).name == "Export");
     CHECK(!instance.show_playercount);
-    // Of a signed pack nothing may come unsigned into the command line.
-    wanted.unsup = true;
-    wanted.public_key =
-        packwiz::unsup::public_key_text(packwiz::unsup::SigningKey::make(), packwiz::unsup::SignFormat::signify);
-    CHECK(create_packwiz_instance(core.launcher, wanted).extra_jvm_args.empty());
+    wanted.meta.jvm_args = {{"-Db"}};
+    CHECK(create_packwiz_instance(core.launcher, wanted).extra_jvm_args == std::vector<std::string>{"-Db"});
 
     CHECK_THROWS_AS(create_packwiz_instance(core.launcher, {.url = core.server.url("/missing")}), ModpackError);
     CHECK_THROWS_WITH(

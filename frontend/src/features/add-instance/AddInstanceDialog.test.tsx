@@ -92,13 +92,16 @@ test('a dropped packwiz pack is read where it lies, with the flavours that it sa
     detect_pack_file: () => answers,
     extract_packwiz_pack: () => 'file:///data/pack.toml',
     inspect_packwiz_flavors: () => [],
+    inspect_packwiz_jvm_args: () => ['-Da', '-Db'],
     create_packwiz_instance: () => ({ id: 'town' }) as Instance,
   })
   const drop = Object.assign(new Event('drop', { bubbles: true }), { dataTransfer: { files: [new File([], 'note.txt'), file], types: ['Files'] } })
   await act(async () => void document.querySelector('[role=dialog] [role=radiogroup]')!.closest('[role=dialog]')!.querySelector('.grow')!.dispatchEvent(drop))
+  await shows('-Da -Db')
+  await press('Use them')
   await eventually(() => expect(actions.onCreated).toHaveBeenCalledWith({ id: 'town' }))
   expect(native.calls('detect_pack_file')).toEqual([{ path: '/home/me/Town.ZIP' }])
-  expect(native.calls('create_packwiz_instance')).toMatchObject([{ url: 'file:///data/pack.toml', unsup: true, publicKey: null, flavors: [] }])
+  expect(native.calls('create_packwiz_instance')).toMatchObject([{ url: 'file:///data/pack.toml', unsup: true, publicKey: null, flavors: [], meta: { jvmArgs: ['-Da', '-Db'] } }])
 })
 
 test('a repository needs a branch; a file can be named where the search fails', async () => {
@@ -123,6 +126,7 @@ test('a shared pack is installed as it was shared', async () => {
   const share = { pack_url: 'https://packs.example.org/pack.toml', name: null, unsup: false, signing_key: 'k', shared_by: 'Ann', max_memory_mb: 4096 }
   await open({ share: share as PackwizShare })
   native.answers.inspect_packwiz = () => []
+  native.answers.inspect_packwiz_jvm_args = () => []
   native.answers.create_packwiz_instance = () => ({ id: 'x' })
   await shows('packs.example.org')
   await press('Install')

@@ -8,6 +8,7 @@ import { Badge } from '../../ui/Chip'
 import { CopyButton } from '../../ui/CopyButton'
 import { Landscape } from '../../ui/Landscape'
 import type { PackRequest } from './flow'
+import { JvmArgsText } from './JvmArgs'
 
 interface Props {
   share: PackwizShare
@@ -81,9 +82,7 @@ export function SharedPack({ share, busy, onInstall, onCancel }: Props) {
           {share.jvm_args && share.jvm_args.length > 0 && (
             <div>
               <p className="mb-1 text-xs font-medium text-soft">{t('addInstance.share.jvmArgs')}</p>
-              <p className="selectable rounded-control bg-ink-950 px-3 py-2 font-mono text-2xs text-soft wrap-anywhere">
-                {share.jvm_args.join(' ')}
-              </p>
+              <JvmArgsText jvmArgs={share.jvm_args} />
             </div>
           )}
           <div className="flex items-center gap-2 rounded-control bg-ink-950 py-1 pr-1 pl-3">

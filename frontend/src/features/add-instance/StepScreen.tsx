@@ -4,6 +4,7 @@ import { FlavorPicker } from '../../parts/pack-source/FlavorPicker'
 import { ConfirmDialog } from '../../ui/Dialog'
 import { useLayer } from '../../ui/layers'
 import type { FlowEvent, Step } from './flow'
+import { JvmArgs } from './JvmArgs'
 import { OptionalParts } from './OptionalParts'
 import { PreflightFailure, PreflightProgress } from './PreflightProgress'
 import { nameOf } from './SharedPack'
@@ -36,6 +37,10 @@ export function StepScreen({ step, send, downloadFolders, onDownloadFoldersChang
       return <PreflightProgress title={title} progress={null} />
     case 'failed':
       return <PreflightFailure error={step.error} onRetry={() => send({ type: 'retry' })} onBack={back} />
+    case 'jvm args':
+      return (
+        <JvmArgs title={title} jvmArgs={step.jvmArgs} onBack={back} onConfirm={taken => send({ type: 'jvm args', taken })} />
+      )
     case 'flavors':
       return <FlavorPicker title={title} groups={step.groups} onBack={back} onConfirm={ids => send({ type: 'chosen', ids })} />
     case 'optional':

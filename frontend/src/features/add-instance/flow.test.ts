@@ -52,6 +52,11 @@ test.each<[string, FlowEvent[], string[]]>([
     [request(packwiz), { type: 'inspected', number: 1, answer: { groups: [{ id: 'g' } as never] } }, { type: 'chosen', ids: ['x'] }],
     ['installing', 'inspect', 'install x'],
   ],
+  [
+    'Java arguments that nobody has seen',
+    [request(packwiz), { type: 'inspected', number: 1, answer: { jvmArgs: ['-Da'], rest: { groups: [] } } }],
+    ['jvm args', 'inspect'],
+  ],
   ['a failure is shown, not taken for "nothing chosen"', [request(pack('1')), failure(1)], ['failed', 'inspect 1']],
   ['and can be tried again', [request(pack('1')), failure(1), event('retry'), answer(2)], ['installing', 'inspect 1', 'inspect 1', 'install']],
   ['an install that never began', [request(pack('1')), answer(1), event('install ended')], ['choosing', 'inspect 1', 'install']],

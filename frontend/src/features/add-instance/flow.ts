@@ -32,12 +32,14 @@ export interface PackFile {
 export type Inspection =
   | { optional: OptionalComponent[]; blocked: BlockedFile[] }
   | { groups: FlavorGroup[] }
+  | { jvmArgs: string[]; rest: Inspection }
 
 /** Between choosing a pack and its instance. */
 export type Step =
   | { kind: 'choosing' } // no pack yet: the tabs show
   | { kind: 'recognizing'; file: PackFile }
   | { kind: 'inspecting'; request: PackRequest; progress: PreflightProgress | null }
+  | { kind: 'jvm args'; request: PackRequest; jvmArgs: string[]; rest: Inspection }
   | { kind: 'optional'; request: PackRequest; components: OptionalComponent[]; blocked: BlockedFile[] }
   | { kind: 'flavors'; request: PackRequest; groups: FlavorGroup[] }
   | { kind: 'blocked'; request: PackRequest; chosen: string[]; files: BlockedFile[] }
@@ -64,6 +66,7 @@ export type FlowEvent =
   | { type: 'progress'; progress: PreflightProgress }
   | { type: 'inspected'; number: number; answer: Inspection }
   | { type: 'failed'; number: number; error: string }
+  | { type: 'jvm args'; taken: boolean }
   | { type: 'chosen'; ids: string[] }
   | { type: 'downloaded'; manual: ManualFiles }
   | { type: 'install ended' }
@@ -79,6 +82,18 @@ export type Effect =
   | { do: 'cancel preflight' }
   | { do: 'report'; error: string }
   | { do: 'close' }
+
+const noMeta: PackInstallMeta = {
+  icon: null,
+  banner: null,
+  description: null,
+  newsUrl: null,
+  playercountUrl: null,
+  minMemoryMb: null,
+  maxMemoryMb: null,
+  jvmArgs: null,
+  sharedBy: null,
+}
 
 type Result = [Flow, ...Effect[]]
 
@@ -120,6 +135,9 @@ export function advance(flow: Flow, event: FlowEvent): Result {
     case 'failed':
       return failed(flow, event.number, event.error)
 
+    case 'jvm args':
+      if (step.kind !== 'jvm args') return [flow]
+      return decide(flow, event.taken ? withJvmArgs(step.request, step.jvmArgs) : step.request, step.rest)
     case 'chosen':
       return choose(flow, event.ids)
     case 'downloaded':
@@ -143,7 +161,7 @@ export function advance(flow: Flow, event: FlowEvent): Result {
 }
 
 /** Steps in which the user has something to decide or to read. */
-const isQuestion = ({ kind }: Step) => ['optional', 'flavors', 'blocked', 'failed'].includes(kind)
+const isQuestion = ({ kind }: Step) => ['jvm args', 'optional', 'flavors', 'blocked', 'failed'].includes(kind)
 const isWork = ({ kind }: Step) => kind === 'recognizing' || kind === 'inspecting'
 
 function leave(flow: Flow, way: 'back' | 'escape' | 'backdrop' | 'close'): Result {
@@ -191,7 +209,17 @@ function inspected(before: Flow, number: number, answer: Inspection): Result {
   const [flow, ...effects] = endPreflight(before, number)
   const { step } = flow
   if (number !== flow.number || step.kind !== 'inspecting') return [flow, ...effects]
-  const { request } = step
+  const [next, ...more] = decide(flow, step.request, answer)
+  return [next, ...effects, ...more]
+}
+
+function withJvmArgs(request: PackRequest, jvmArgs: string[]): PackRequest {
+  return request.kind === 'packwiz' ? { ...request, meta: { ...noMeta, ...request.meta, jvmArgs } } : request
+}
+
+/** Begins with what the user has to decide, if there is anything. */
+function decide(flow: Flow, request: PackRequest, answer: Inspection): Result {
+  if ('rest' in answer) return [{ ...flow, step: { kind: 'jvm args', request, ...answer } }]
   if ('groups' in answer) {
     if (answer.groups.length === 0) return install(flow, request, [], [])
     return [{ ...flow, step: { kind: 'flavors', request, groups: answer.groups } }]

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { BlockedFile, Instance } from '../../native/records'
 import { call, errorText, on } from '../../native/transport'
 import type { ManualFiles } from '../../parts/manual-downloads/ManualDownloads'
-import { advance, startFlow, type Effect, type FlowEvent, type PackFile, type PackRequest, type Tab } from './flow'
+import { advance, startFlow, type Effect, type FlowEvent, type Inspection, type PackFile, type PackRequest, type Tab } from './flow'
 
 export interface FlowActions {
   onCreated: (instance: Instance) => void
@@ -63,19 +63,30 @@ async function recognize(file: PackFile): Promise<{ tab: Tab; request: PackReque
   return { tab, request: { kind: 'file', source: tab, path, name } }
 }
 
-async function inspect(request: PackRequest) {
+async function inspect(request: PackRequest): Promise<Inspection> {
   if (request.kind === 'modpack' || request.kind === 'update') {
     const { source, projectId, versionId } = request
     const found = await call('preflight_modpack', { source, projectId, versionId })
     return request.kind === 'update' ? { optional: [], blocked: await missingOf(request.instance, found.blocked) } : found
   }
   if (request.kind === 'file') return call('preflight_modpack_file', { filePath: request.path, source: request.source })
-  const { url } = request
-  if (request.unsup) return { groups: await call('inspect_packwiz_flavors', { url }) }
+  const [found, jvmArgs] = await Promise.all([partsOf(request), jvmArgsOf(request)])
+  return jvmArgs.length > 0 ? { jvmArgs, rest: found } : found
+}
+
+type PackwizRequest = Extract<PackRequest, { kind: 'packwiz' }>
+
+async function partsOf({ url, unsup }: PackwizRequest): Promise<Inspection> {
+  if (unsup) return { groups: await call('inspect_packwiz_flavors', { url }) }
   return { optional: await call('inspect_packwiz', { url }), blocked: [] }
 }
 
-const create = ({ name, url, unsup, publicKey, meta }: Extract<PackRequest, { kind: 'packwiz' }>, chosen: string[]) =>
+/** What the pack's author wants, unless the link has told already. No signature covers it, so a signed pack is not asked. */
+async function jvmArgsOf({ url, unsup, publicKey, meta }: PackwizRequest) {
+  return (unsup && publicKey) || meta?.jvmArgs?.length ? [] : call('inspect_packwiz_jvm_args', { url })
+}
+
+const create = ({ name, url, unsup, publicKey, meta }: PackwizRequest, chosen: string[]) =>
   call('create_packwiz_instance', {
     name,
     url,
