@@ -60,7 +60,7 @@ struct Instance {
     std::optional<QuickPlay> auto_join;
     std::optional<PackShare> share;
     std::optional<std::string> shared_by;
-    bool installing = false;  // from a file, and its first content is still to come
+    bool installing = false;  // its first content cannot be had again after a kill: then it goes
 
     static json::Fields json_fields();
     bool operator==(const Instance&) const = default;

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "base/trash.h"
 #include "packwiz/content_kinds.h"
+#include "packwiz/sync/mod_ids.h"
 #include "packwiz/sync/pack_files.h"
 
 #include <algorithm>
@@ -95,14 +96,22 @@ void enable_all_content(const Launcher& launcher, const std::string& instance_id
     for (const packwiz::ContentKind& kind : packwiz::content_kinds) {
         const std::string folder(kind.folder);
         std::vector<std::string> off;  // renaming disturbs the listing
+        std::set<std::string> active;  // mods, by their ids
         std::error_code error;
         for (fs::directory_iterator entry(game_folder / folder, error), end; !error && entry != end;
              entry.increment(error))
             if (entry->path().extension() == ".disabled") off.push_back(folder + '/' + entry->path().stem().string());
-        for (const std::string& path : off)
-            if (ContentFolder::accepts(path) && !fs::exists(content.plain(path), error)) try {
-                    content.switch_on(path);
-                } catch (const base::FileError&) {}
+            else active.merge(packwiz::mod_ids(entry->path()));
+        std::ranges::sort(off);
+        for (const std::string& path : off) {
+            if (!ContentFolder::accepts(path) || fs::exists(content.plain(path), error)) continue;
+            std::set<std::string> ids = packwiz::mod_ids(content.switched_off(path));
+            if (std::ranges::any_of(ids, [&](const std::string& id) { return active.contains(id); })) continue;
+            try {
+                content.switch_on(path);
+                active.merge(ids);
+            } catch (const base::FileError&) {}
+        }
     }
 }
 

@@ -13,7 +13,7 @@ namespace Vornick_core {
 // Does nothing when the file is gone. The pack's file, switched on, takes the place of the player's one of its name.
 void set_content_enabled(const Launcher&, const std::string& instance_id, const std::string& path, bool enabled);
 
-// Every file that is off and has no other one in its place. What cannot be switched on stays off.
+// Every file that is off, unless another one has its place or is the same mod. What cannot be switched on stays off.
 void enable_all_content(const Launcher&, const std::string& instance_id);
 
 // Removes one of the player's own files. What came from no provider goes to the trash, where there is one.

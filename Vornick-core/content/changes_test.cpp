@@ -2,6 +2,7 @@
 
 #include "Vornick-core/content/content_fixture.h"
 #include "Vornick-core/content/records.h"
+#include "testing/zip.h"
 
 #include <doctest/doctest.h>
 
@@ -211,11 +212,16 @@ TEST_CASE_FIXTURE(ContentFixture, "all that is off is switched on, unless its pl
     for (const char* path : {"mods/a.jar.disabled", "mods/b.jar", "mods/b.jar.disabled", "mods/.disabled",
                              "mods/c.jar.DISABLED", "shaderpacks/d.zip.disabled"})
         write(path, path);
+    const std::string jar = testing::make_zip({{"fabric.mod.json", R"({"id": "lamps"})"}});
+    write("mods/lamps-1.jar.disabled", jar);
+    write("mods/lamps-2.jar", jar);
     enable_all_content(launcher, "a");
     CHECK(files() == Files{{"mods/a.jar", "mods/a.jar.disabled"},
                            {"mods/b.jar", "mods/b.jar"},
                            {"mods/b.jar.disabled", "mods/b.jar.disabled"},
                            {"mods/.disabled", "mods/.disabled"},
                            {"mods/c.jar.DISABLED", "mods/c.jar.DISABLED"},
+                           {"mods/lamps-1.jar.disabled", jar},
+                           {"mods/lamps-2.jar", jar},
                            {"shaderpacks/d.zip", "shaderpacks/d.zip.disabled"}});
 }

@@ -152,6 +152,7 @@ TEST_CASE_FIXTURE(Fixture, "an import takes over the game, its group and where t
     REQUIRE(made.size() == 2);
     CHECK(made[0].pack == PackSource(ModrinthPack{"p", "v"}));
     CHECK(made[0].modpack_locked);
+    CHECK_FALSE(launcher.instances.get(made[0].id).installing);
     CHECK(made[0].loader == LoaderKind::neo_forge);
     CHECK_FALSE(made[1].modpack_locked);
     const auto folders = launcher.settings().instance_folders;

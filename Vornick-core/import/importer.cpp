@@ -129,7 +129,8 @@ Instance import_one(Launcher& launcher, const Candidate& candidate, const std::s
 
         if (candidate.group) instance.folder_id = folder_named(launcher, *candidate.group);
         instance.name = launcher.instances.unique_name(candidate.name);
-        Instance made = launcher.instances.add(instance);
+        instance.installing = true;
+        const Instance made = launcher.instances.add(instance);
         try {
             if (has_game) fs::rename(copy, launcher.paths.instance_game_dir(made.id));
             if (!items.empty())
@@ -140,11 +141,11 @@ Instance import_one(Launcher& launcher, const Candidate& candidate, const std::s
                 record.set_versions(pack_versions(candidate.minecraft, made.loader, candidate.loader_version));
                 record.save(launcher.paths.modpack_manifest(made.id));
             }
+            return launcher.instances.change(made.id, [](Instance& whole) { whole.installing = false; });
         } catch (const std::exception& failure) {
             fs::remove_all(launcher.paths.instance_dir(made.id), error);
             throw IoError(launcher.paths.instance_game_dir(made.id), failure.what());
         }
-        return made;
     });
 }
 
