@@ -122,6 +122,12 @@ TEST_CASE("the page's old copy undoes nothing") {
     expected.name = "New";
     expected.notes = "n";
     CHECK(store.instances.get("old") == expected);
+
+    // A locked pack was updated meanwhile.
+    store.instances.change("old", [](Instance& i) { i.modpack_locked = true; });
+    page.minecraft_version = "1.0";
+    store.instances.update(page);
+    CHECK(store.instances.get("old").minecraft_version == expected.minecraft_version);
 }
 
 TEST_CASE("an id that is no plain name reaches no folder") {
