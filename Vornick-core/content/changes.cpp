@@ -161,6 +161,8 @@ void set_modpack_locked(Launcher& launcher, const std::string& instance_id, bool
     launcher.instances.change(instance_id, [&](Instance& instance) { instance.modpack_locked = locked; });
     if (!locked) return;
     try {
+        const packwiz::Manifest installed = installed_pack(launcher, instance_id);
+        launcher.instances.change(instance_id, [&](Instance& instance) { take_back_versions(instance, installed); });
         restore_pack_content(launcher, instance_id);
     } catch (const CoreError&) {
         // It is locked all the same, and the next synchronisation brings what is missing.

@@ -43,6 +43,15 @@ void take_versions(Instance& instance, const packwiz::Manifest& before, const pa
 
 }  // namespace
 
+void take_back_versions(Instance& instance, const packwiz::Manifest& installed) {
+    const packwiz::model::Versions versions = installed.versions();
+    if (is_set(versions.minecraft)) instance.minecraft_version = *versions.minecraft;
+    const auto [loader, loader_version] = loader_from_pack(versions);
+    if (loader == LoaderKind::vanilla) return;  // or an older record, which does not name it
+    instance.loader = loader;
+    instance.loader_version = loader_version;
+}
+
 packwiz::InstallPlace install_place(const Paths& paths, const std::string& id) {
     return {paths.instance_game_dir(id), paths.modpack_manifest(id)};
 }

@@ -28,6 +28,9 @@ PackState pack_state(const Launcher&, const Instance&);  // throws ModpackError 
 // without them. An unlocked instance keeps its own versions as long as the pack's stay the same.
 packwiz::OnInstalled follow_installed(Launcher&, const std::string& instance_id);
 
+// For an instance that is locked again: the game version and loader that belong to its pack's files.
+void take_back_versions(Instance&, const packwiz::Manifest& installed);
+
 // Whether a pack is there to bring the instance to: at its provider, at an address, or in a kept archive.
 bool follows_pack(const Launcher&, const Instance&);
 std::optional<packwiz::Source> kept_archive_provider(const Paths&, const Instance&);

@@ -234,6 +234,19 @@ TEST_CASE_FIXTURE(Promises, "the player's own version of an unlocked pack's mod 
     CHECK(own_paths().empty());
 }
 
+TEST_CASE_FIXTURE(Promises, "an instance that is locked again has its pack's game version") {
+    for (const std::string& each : roads) {
+        CAPTURE(each);
+        road = each;
+        begin();
+        const Instance before = launcher.instances.get(id);
+        set_modpack_locked(launcher, id, false);
+        launcher.instances.change(id, [](Instance& own) { own.minecraft_version = "1.0"; });
+        set_modpack_locked(launcher, id, true);
+        CHECK(launcher.instances.get(id) == before);
+    }
+}
+
 TEST_CASE_FIXTURE(Promises, "a damaged record is set aside, and the pack installed over what is there") {
     for (const std::string& each : roads) {
         CAPTURE(each);
