@@ -49,9 +49,9 @@ void check_number_of_files(std::size_t count) {
 }
 
 PackContents read_pack(packwiz::Source source, const PackArchive& archive, packwiz::Provider& provider,
-                       const PartChoice& choice) {
-    return source == packwiz::Source::curseforge ? read_curseforge_pack(archive, provider, choice)
-                                                 : read_modrinth_pack(archive, provider, choice);
+                       const PartChoice& choice, const OnWanted& on_wanted) {
+    return source == packwiz::Source::curseforge ? read_curseforge_pack(archive, provider, choice, on_wanted)
+                                                 : read_modrinth_pack(archive, provider, choice, on_wanted);
 }
 
 }  // namespace Vornick_core

@@ -11,6 +11,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -57,11 +58,14 @@ struct PackContents {
     std::vector<std::string> overrides;            // folders of the archive; a file of a later one wins
 };
 
-// Both ask the provider what the index leaves open. They throw CoreError, packwiz::Error and base::Cancelled.
-PackContents read_modrinth_pack(const PackArchive&, packwiz::Provider&, const PartChoice&);
-PackContents read_curseforge_pack(const PackArchive&, packwiz::Provider&, const PartChoice&);
+// Told of files as soon as they are certain to be wanted, and where they are: fetching them can begin.
+using OnWanted = std::function<void(const WantedFile&)>;
 
-PackContents read_pack(packwiz::Source, const PackArchive&, packwiz::Provider&, const PartChoice&);
+// Both ask the provider what the index leaves open. They throw CoreError, packwiz::Error and base::Cancelled.
+PackContents read_modrinth_pack(const PackArchive&, packwiz::Provider&, const PartChoice&, const OnWanted&);
+PackContents read_curseforge_pack(const PackArchive&, packwiz::Provider&, const PartChoice&, const OnWanted&);
+
+PackContents read_pack(packwiz::Source, const PackArchive&, packwiz::Provider&, const PartChoice&, const OnWanted&);
 
 // What the user can choose from, and what they must download by hand.
 Preflight inspect_modrinth_pack(const PackArchive&);

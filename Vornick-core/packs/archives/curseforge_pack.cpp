@@ -8,6 +8,7 @@
 #include "base/text.h"
 
 #include <algorithm>
+#include <future>
 #include <span>
 #include <utility>
 
@@ -106,7 +107,9 @@ Known look_up(const std::vector<CfFile>& files, packwiz::Provider& provider) {
         projects.push_back(std::to_string(file.project_id));
         versions.push_back({projects.back(), std::to_string(file.file_id)});
     }
-    return {provider.resolve_versions(versions), provider.projects(projects)};
+    auto details = std::async(std::launch::async, [&] { return provider.projects(projects); });
+    auto known = provider.resolve_versions(versions);
+    return {std::move(known), details.get()};
 }
 
 // Of projects that cannot be had, the file's name tells.
@@ -135,7 +138,8 @@ packwiz::ManagedMod content_of(const CfFile& file, const std::string& folder, co
 
 }  // namespace
 
-PackContents read_curseforge_pack(const PackArchive& archive, packwiz::Provider& provider, const PartChoice& choice) {
+PackContents read_curseforge_pack(const PackArchive& archive, packwiz::Provider& provider, const PartChoice& choice,
+                                  const OnWanted& on_wanted) {
     CfManifest manifest = read_manifest(archive);
     PackContents pack{.name = std::move(manifest.name),
                       .minecraft_version = std::move(manifest.minecraft.version),
@@ -169,6 +173,7 @@ PackContents read_curseforge_pack(const PackArchive& archive, packwiz::Provider&
                                           .hash_format = "sha1",
                                           .content = std::move(content)},
                               .manual_only = version->manual_only});
+        on_wanted(pack.files.back());
     }
     return pack;
 }

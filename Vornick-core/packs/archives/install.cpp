@@ -2,6 +2,7 @@
 
 #include "Vornick-core/error.h"
 #include "Vornick-core/packs/archives/archive.h"
+#include "Vornick-core/packs/archives/downloads.h"
 #include "Vornick-core/packs/archives/override_files.h"
 #include "Vornick-core/packs/installed_pack.h"
 #include "base/services.h"
@@ -42,12 +43,13 @@ public:
           installer_(launcher.pack_installer()),
           provider_(launcher.provider(what.source, packwiz::Urgency::waiting, stop)),
           turn_(packwiz::installation_turn(place_.game_folder, stop)),
-          old_(packwiz::last_installation(place_, on_installed, stop)) {}
+          old_(packwiz::last_installation(place_, on_installed, stop)), downloads_(place_, installer_, stop) {}
 
     void run(const packwiz::OnSyncProgress& on_progress) {
         on_progress({"Reading the modpack", 0, 0, packwiz::SyncProgress::reading});
         PackContents pack =
-            read_pack(what_.source, PackArchive(what_.file), *provider_, PartChoice(what_.optional, old_));
+            read_pack(what_.source, PackArchive(what_.file), *provider_, PartChoice(what_.optional, old_),
+                      [&](const WantedFile& file) { downloads_.begin(file); });
         OverrideFiles overrides(what_.file, pack.overrides, stop_);
 
         Manifest record{.pack_version = what_.version, .complete = pack.unavailable.empty(), .optional = pack.optional};
@@ -63,8 +65,9 @@ public:
             .fetch =
                 [&](const Planned& planned, const fs::path& target, const std::stop_token& stop) {
                     const auto wanted = files_.find(planned.path);
-                    return wanted == files_.end() ? overrides.take(planned.path, target, stop)
-                                                  : fetch(wanted->second, target, stop);
+                    if (wanted == files_.end()) return overrides.take(planned.path, target, stop);
+                    return wanted->second.manual_only ? take_manual_file(planned, target)
+                                                      : downloads_.take(wanted->second, target);
                 },
             .source_answers = [&] { return is_reachable(what_.source, stop_); },
             .on_installed = on_installed_,
@@ -124,31 +127,6 @@ private:
         }
     }
 
-    http::IncomingFile::Finished fetch(const WantedFile& file, const fs::path& target,
-                                       const std::stop_token& stop) const {
-        if (file.manual_only) return take_manual_file(file.planned, target);
-        std::vector<std::string> urls = file.other_urls;
-        if (!file.planned.url.empty()) urls.insert(urls.begin(), file.planned.url);
-        if (urls.empty()) throw packwiz::Error("no download URL in modpack index");
-        for (std::size_t i = 0;; ++i) try {
-                return download(file.planned, urls[i], target, stop);
-            } catch (const packwiz::Error&) {
-                if (i + 1 == urls.size()) throw;
-            }
-    }
-
-    http::IncomingFile::Finished download(const Planned& planned, const std::string& url, const fs::path& target,
-                                          const std::stop_token& stop) const {
-        const base::DigestKind kind = packwiz::digest_kind(planned.hash_format);
-        try {
-            auto file = http::download(packwiz::request(url, installer_.curseforge_key), target, kind,
-                                       packwiz::retries_for({.attempts = 3}, planned.hash_format, planned.hash), stop);
-            if (!planned.hash.empty() && !packwiz::same_digest(planned.hash, file.digest))
-                throw packwiz::Error("hash mismatch (corrupt download)");
-            return file;
-        } catch (const http::Error& error) { throw packwiz::NetworkError("GET " + url + " -> " + error.what()); }
-    }
-
     http::IncomingFile::Finished take_manual_file(const Planned& planned, const fs::path& target) const {
         const auto given = what_.manual_files.find(std::string(packwiz::last_name(planned.path)));
         if (given == what_.manual_files.end())
@@ -165,6 +143,7 @@ private:
     const base::Turn turn_;
     const Manifest old_;
     std::map<std::string, WantedFile> files_;  // by path
+    Downloads downloads_;
 };
 
 }  // namespace

@@ -124,7 +124,8 @@ WantedFile wanted(IndexFile file, const packwiz::VersionRef* version) {
 
 }  // namespace
 
-PackContents read_modrinth_pack(const PackArchive& archive, packwiz::Provider& provider, const PartChoice& choice) {
+PackContents read_modrinth_pack(const PackArchive& archive, packwiz::Provider& provider, const PartChoice& choice,
+                                const OnWanted& on_wanted) {
     Index index = read_index(archive);
     PackContents pack{.name = std::move(index.name), .overrides = {"overrides", "client-overrides"}};
     if (const auto game = index.dependencies.find("minecraft"); game != index.dependencies.end())
@@ -136,6 +137,8 @@ PackContents read_modrinth_pack(const PackArchive& archive, packwiz::Provider& p
             break;
         }
 
+    for (const IndexFile& file : index.files)
+        if (file.is_for_players() && !file.is_optional()) on_wanted(wanted(file, nullptr));
     const auto versions = identify(index.files, provider);
     const auto version_of = [&](const IndexFile& file) {
         const auto known = versions.find(file.hashes.sha512.value_or(""));

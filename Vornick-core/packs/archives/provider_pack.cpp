@@ -5,10 +5,13 @@
 #include "Vornick-core/packs/archives/archive.h"
 #include "Vornick-core/packs/image_cache.h"
 #include "Vornick-core/packs/installed_pack.h"
+#include "base/cancelled.h"
+#include "base/stop_scope.h"
 #include "base/text.h"
 #include "packwiz/providers/fetch.h"
 
 #include <chrono>
+#include <future>
 #include <utility>
 
 namespace Vornick_core {
@@ -103,6 +106,38 @@ Instance with_icon(Launcher& launcher, const Instance& instance, const fs::path&
     return launcher.instances.change(instance.id, [&](Instance& changed) { changed.icon = icon.string(); });
 } catch (const CoreError&) { return instance; }
 
+std::string icon_of(const std::optional<packwiz::Project>& project) {
+    return project ? project->icon_url.value_or("") : "";
+}
+
+// What the provider tells of a pack's project, looked up while the pack itself arrives.
+class ProjectDetails {
+public:
+    ProjectDetails(const Launcher& launcher, const PackVersion& pack, const std::stop_token& stop)
+        : stop_(stop),
+          project_(std::async(std::launch::async,
+                              [this, &launcher, &pack] {
+                                  return launcher.provider(pack.source, packwiz::Urgency::waiting, stop_.token())
+                                      ->projects({&pack.project_id, 1})
+                                      .front();
+                              })),
+          image_(std::async(std::launch::async, [this, &launcher]() -> std::optional<fs::path> {
+              try {
+                  return image_cache::cache_image(launcher.paths.image_cache_dir(), icon_of(project()), stop_.token());
+              } catch (const base::Cancelled&) { return std::nullopt; }
+          })) {}
+    ~ProjectDetails() { stop_.end(); }
+
+    // Both wait.
+    const std::optional<packwiz::Project>& project() const { return project_.get(); }
+    std::optional<fs::path> image() { return image_.get(); }
+
+private:
+    base::StopScope stop_;
+    const std::shared_future<std::optional<packwiz::Project>> project_;
+    std::future<std::optional<fs::path>> image_;
+};
+
 }  // namespace
 
 std::optional<PackVersion> provider_pack_of(const Instance& instance) {
@@ -136,11 +171,9 @@ Preflight preflight_file(const Launcher& launcher, const fs::path& file, packwiz
 Instance install_modpack(Launcher& launcher, const PackVersion& pack, const PackChoices& choices,
                          const OnCreated& on_created, const packwiz::OnSyncProgress& on_progress,
                          const std::stop_token& stop) {
-    const auto project =
-        launcher.provider(pack.source, packwiz::Urgency::waiting, stop)->projects({&pack.project_id, 1}).front();
-    const std::string icon = project ? project->icon_url.value_or("") : "";
-    const auto image = image_cache::cache_image(launcher.paths.image_cache_dir(), icon, stop);
+    ProjectDetails details(launcher, pack, stop);
     const fs::path archive = fetch_archive(launcher, pack, "Downloading modpack", on_progress, stop);
+    const std::optional<packwiz::Project>& project = details.project();
 
     Instance instance;
     instance.name = choices.name;
@@ -150,8 +183,9 @@ Instance install_modpack(Launcher& launcher, const PackVersion& pack, const Pack
     instance = install_new(launcher, std::move(instance),
                            {archive, pack.source, pack.version_id, choices.optional, choices.manual_files}, on_created,
                            on_progress, stop);
+    const std::string icon = icon_of(project);
     if (icon.empty()) return instance;
-    if (image) return with_icon(launcher, instance, *image);
+    if (const auto image = details.image()) return with_icon(launcher, instance, *image);
     return launcher.instances.change(instance.id, [&](Instance& changed) { changed.icon = icon; });
 }
 

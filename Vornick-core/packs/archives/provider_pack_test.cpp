@@ -1,7 +1,10 @@
 #include "Vornick-core/packs/archives/provider_pack_fixture.h"
 
 #include "Vornick-core/error.h"
+#include "Vornick-core/packs/installed_pack.h"
 #include "Vornick-core/packs/modpack.h"
+#include "base/cancelled.h"
+#include "testing/wait.h"
 
 #include <doctest/doctest.h>
 
@@ -131,6 +134,29 @@ TEST_CASE_FIXTURE(Packs, "an installation that fails or is cancelled leaves no i
                                            [](const Instance&) {}, progress(), {}),
                       "modpack error: read archive entry: it holds far more than its size allows");
     CHECK(launcher.instances.list().instances.empty());
+}
+
+TEST_CASE_FIXTURE(Packs,
+                  "mods arrive while their provider is still asked about them, and stay when that is cancelled") {
+    const PublishedFile lamps = publish("modrinth", "lamps.jar"), rain = publish("modrinth", "rain.jar");
+    const PackVersion first = publish_pack({.provider = "modrinth", .name = "Valley", .files = {lamps}});
+    const PackVersion second =
+        publish_pack({.provider = "modrinth", .name = "Valley", .files = {lamps, rain}}, first.project_id);
+    const std::string id = install(first).id, address = rain.url.substr(server.url().size());
+    const fs::path arrived = install_place(launcher.paths, id).staging();
+    std::stop_source stop;
+    server.answer("/modrinth/version_files", [&](const testing::Request&) -> testing::Reply {
+        if (stop.stop_requested()) return {.status = 404};
+        testing::wait_until([&] { return fs::exists(arrived) && !fs::is_empty(arrived); });
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        stop.request_stop();
+        return {.status = 404};
+    });
+    CHECK_THROWS_AS(update_modpack(launcher, id, second.version_id, {}, progress(), stop.get_token()), base::Cancelled);
+    CHECK(tree(id) == Tree{{"mods/lamps.jar", "lamps.jar"}});
+    update(id, second.version_id);
+    CHECK(tree(id) == Tree{{"mods/lamps.jar", "lamps.jar"}, {"mods/rain.jar", "rain.jar"}});
+    CHECK(server.requests(address).size() == 1);
 }
 
 TEST_CASE_FIXTURE(Packs, "a pack in a file") {
