@@ -267,6 +267,7 @@ test('commands for packs, accounts, skins, settings and the launcher itself', as
   await say('settings set reduce-motion maybe', 'expected true/false')
   await say('settings set reduce-motion ON; settings set high-contrast yes', 'Set high-contrast = yes.')
   await say('theme AMBREL-OCEAN', /^Unknown theme/)
+  await say('theme Light', 'Theme set to Light.')
   await say('theme ambrel-ocean', 'Theme set to ambrel-ocean.')
   await say('accent red', 'Expected a #rrggbb hex color.')
   await say('accent FF9400', 'Accent set to #FF9400.')

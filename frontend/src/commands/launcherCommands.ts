@@ -24,7 +24,8 @@ async function save(fields: Partial<LauncherSettings>) {
   if (!(await patchSettings(fields))) throw new Told()
 }
 
-const themeIds = themes.map(({ id }) => id)
+const shortName = (themeId: string) => themeId.replace('ambrel-', '')
+const themeNames = themes.map(({ id }) => shortName(id))
 
 export const settingsCommands: Command[] = [
   {
@@ -57,12 +58,13 @@ export const settingsCommands: Command[] = [
     group: 'Settings',
     summary: 'Set the theme',
     keywords: 'appearance dark light grey ocean mocha nord rose color mode',
-    args: [{ name: 'theme', required: true, description: 'theme name', suggest: options(themeIds) }],
+    args: [{ name: 'theme', required: true, description: 'theme name', suggest: options(themeNames) }],
     async run(get) {
-      const theme = get('theme')
-      if (!themeIds.includes(theme)) throw `Unknown theme. Try: ${themeIds.join(', ')}`
+      const name = get('theme')
+      const theme = themes.find(({ id }) => id === name || shortName(id) === name.toLowerCase())?.id
+      if (!theme) throw `Unknown theme. Try: ${themeNames.join(', ')}`
       await save({ theme, accent_color: themeAccent(theme) })
-      return `Theme set to ${theme}.`
+      return `Theme set to ${name}.`
     },
   },
   {
