@@ -81,6 +81,6 @@ test('a game that Java refuses to start shows why', async (t) => {
   await app.inPage(() => void setTimeout(() => location.reload()))
   await app.click('main button', 'PLAY')
   await app.waitFor('[role=dialog]', "Unrecognized VM option 'Nonsense'")
-  await app.waitFor('[role=dialog] header', 'Ended with an error (exit code 1)') // and no toast over the last lines
+  await app.waitFor('[role=dialog] header', 'Crashed (exit code 1)') // and no toast over the last lines
   await app.screenshot('log-crash.png')
 })

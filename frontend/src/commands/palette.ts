@@ -54,10 +54,10 @@ function pinRow(line: string, table: CommandTable): Row {
 
 const instancesShown = 6
 
-/** Goes to an instance. */
-const instanceRow = ({ value, label }: Suggestion, pins: readonly string[]): Row => {
+/** Goes to an instance. One that shares its name shows its id, too. */
+const instanceRow = ({ value, label = value, hint }: Suggestion, pins: readonly string[]): Row => {
   const line = `/instance select ${value}`
-  return { group: 'Instances', kind: 'Instance', label: label ?? value, line, needsArguments: false, pinned: pins.includes(line) }
+  return { group: 'Instances', kind: 'Instance', label, ...(hint && !value.includes(label) && { hint }), line, needsArguments: false, pinned: pins.includes(line) }
 }
 
 /** All commands with the pinned lines first, or the instances and commands that fit the text, the best first. */
@@ -69,13 +69,16 @@ export function listRows(text: string, pins: readonly string[], table: CommandTa
       ...pins.map(line => pinRow(line, table)),
       ...commands.filter(command => !pins.includes(lineOf(command))).map(command => rowOf(command, pins)),
     ]
-  const found = commands
-    .map(command => ({ command, score: fuzzyScore(query, `${command.summary} ${command.keywords ?? ''} ${command.path.join(' ')}`) }))
+  const scored = commands
+    .map(command => ({ command, words: `${command.summary} ${command.keywords ?? ''} ${command.path.join(' ')}`.toLowerCase() }))
+    .map(one => ({ ...one, score: fuzzyScore(query, one.words) }))
     .filter(({ score }) => score !== undefined)
     .sort((a, b) => a.score! - b.score!)
-    .map(({ command }) => rowOf(command, pins))
+  const exact = scored.filter(({ words }) => query.split(/\s+/).every(word => words.includes(word)))
   const named = filterSuggestions(instances, query).slice(0, instancesShown)
-  return [...named.map(one => instanceRow(one, pins)), ...found]
+  // Letters that are strewn over a text are a guess, for when there is nothing better.
+  const found = exact.length + named.length > 0 ? exact : scored
+  return [...named.map(one => instanceRow(one, pins)), ...found.map(({ command }) => rowOf(command, pins))]
 }
 
 const storageKey = 'xqv.cmd.pins'

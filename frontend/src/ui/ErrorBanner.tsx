@@ -26,7 +26,7 @@ function Banner({ text }: { text: string }) {
       <TriangleAlert className="mt-1.5 mr-2 size-4 shrink-0" />
       <p
         onClick={() => setOpen(true)}
-        className={`selectable mr-auto min-w-0 py-1 pr-2 ${open ? 'menu-scroll max-h-40 overflow-y-auto wrap-anywhere whitespace-pre-line' : explanation ? 'cursor-pointer' : 'cursor-pointer truncate'}`}
+        className={`selectable mr-auto min-w-0 py-1 pr-2 first-letter:uppercase ${open ? 'menu-scroll max-h-40 overflow-y-auto wrap-anywhere whitespace-pre-line' : explanation ? 'cursor-pointer' : 'cursor-pointer truncate'}`}
       >
         {explanation && <strong className={`font-medium ${open ? 'block' : ''}`}>{t(explanation)} </strong>}
         {(open || !explanation) && <span className={explanation && 'text-soft'}>{text}</span>}
