@@ -18,7 +18,7 @@ export function worldActions(t: Translate, instanceId: string, reload: () => Pro
   const change = (edit: (worlds: WorldInfo[]) => WorldInfo[]) => changeKnown(`worlds:${instanceId}`, edit)
 
   /** Backing up and exporting take as long as the world is large. */
-  async function pack(world: WorldInfo, doing: TextKey, work: () => Promise<string>) {
+  async function pack(world: Pick<WorldInfo, 'folder' | 'name'>, doing: TextKey, work: () => Promise<string>) {
     const operation = `world:${instanceId}:${world.folder}`
     if (packing.has(operation)) {
       pushToast(t('worlds.busy', { name: world.name }))
@@ -49,6 +49,12 @@ export function worldActions(t: Translate, instanceId: string, reload: () => Pro
       pack(world, 'worlds.exportingWorld', async () =>
         t('worlds.savedTo', { path: await call('export_world', { instanceId, world: world.folder }) }),
       ),
+    restore: (filename: string) =>
+      pack({ folder: filename, name: filename }, 'worlds.restoring', async () => {
+        const name = await call('restore_world_backup', { instanceId, filename })
+        await reload()
+        return t('worlds.restored', { name })
+      }),
     async copySeed({ seed_text }: WorldInfo) {
       if (await copyText(seed_text ?? '')) pushToast(t('worlds.seedCopied'), 'success')
     },
