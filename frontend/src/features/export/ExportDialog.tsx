@@ -36,7 +36,7 @@ export function ExportDialog({ instance, configId, onClose }: Props) {
   const { details, pack, configs } = setup
   const named = details.name.trim() !== ''
 
-  const leave = (go: () => void) => (setup.changed ? setNext({ go }) : go())
+  const leave = (go: () => void) => (setup.atRisk ? setNext({ go }) : go())
   return (
     <Dialog
       title={t('instanceSettings.export.modal.title')}

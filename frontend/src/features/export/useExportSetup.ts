@@ -27,23 +27,29 @@ export function useExportSetup(instance: Instance, configId: string | undefined)
   const [unsup, setUnsup] = useState(false)
   const isKnown = wantedId === null || configs.value !== undefined || configs.error !== undefined
   const pack = usePackDraft(instance.id, { stored: isKnown ? config : undefined, unsup })
+  /** Since it was saved. */
   const [changed, setChanged] = useState(false)
+  /** What was typed or chosen, and is in no file yet. */
+  const [atRisk, setAtRisk] = useState(false)
 
   const details: Details = { ...(config ? detailsOf(config) : fresh), ...edited }
   const { hasAuthor } = formatOf(details.format)
   const change = (fields: Partial<Details>) => {
     setEdited({ ...edited, ...fields })
     setChanged(true)
+    setAtRisk(true)
   }
   const editContent = (draft: Draft) => {
     pack.edit(draft)
     setChanged(true)
+    setAtRisk(true)
   }
   const start = (id: string | null) => {
     open(id)
     setEdited({})
     pack.reset()
     setChanged(false)
+    setAtRisk(false)
   }
   const named = {
     name: details.name.trim(),
@@ -58,6 +64,7 @@ export function useExportSetup(instance: Instance, configId: string | undefined)
     pack,
     details,
     changed,
+    atRisk,
     change,
     editContent,
     /** What the pack would lose as this kind. */
@@ -66,7 +73,8 @@ export function useExportSetup(instance: Instance, configId: string | undefined)
       ...(!formatOf(format).hasAuthor && named.author !== '' ? [{ key: 'lostAuthor' as const }] : []),
     ],
     setFormat(format: Format) {
-      change({ format })
+      setEdited({ ...edited, format })
+      setChanged(true)
       if (format !== 'packwiz' && pack.draft?.unsup) pack.edit(withoutFlavors(pack.draft))
     },
     open: (id: string) => start(id),
@@ -74,11 +82,14 @@ export function useExportSetup(instance: Instance, configId: string | undefined)
       start(null)
       setUnsup(true)
     },
-    export() {
+    async export() {
       const { selection, unsup, sign, sign_format: signFormat } = pack.chosen(details.format)
       const { minecraft_version: mc_version, loader } = instance
       const meta = { ...named, mc_version, loader: loaderName(loader), loader_version: null }
-      return call('export_modpack_selected', { instanceId: instance.id, format: details.format, selection, meta, unsup, sign, signFormat })
+      const choice = { format: details.format, selection, meta, unsup, sign, signFormat }
+      const path = await call('export_modpack_selected', { instanceId: instance.id, ...choice })
+      setAtRisk(false)
+      return path
     },
     async save(name: string) {
       const { name: pack_name, ...others } = named
@@ -88,6 +99,7 @@ export function useExportSetup(instance: Instance, configId: string | undefined)
       open(saved.id)
       setEdited({})
       setChanged(false)
+      setAtRisk(false)
     },
     async remove(id: string) {
       await call('delete_export_config', { instanceId: instance.id, configId: id })

@@ -46,9 +46,11 @@ export function worldActions(t: Translate, instanceId: string, reload: () => Pro
         return t('worlds.backedUp', { name: world.name })
       }),
     exportZip: (world: WorldInfo) =>
-      pack(world, 'worlds.exportingWorld', async () =>
-        t('worlds.savedTo', { path: await call('export_world', { instanceId, world: world.folder }) }),
-      ),
+      pack(world, 'worlds.exportingWorld', async () => {
+        const path = await call('export_world', { instanceId, world: world.folder })
+        call('reveal_path', { path }).catch(() => {})
+        return t('worlds.savedTo', { path })
+      }),
     restore: (filename: string) =>
       pack({ folder: filename, name: filename }, 'worlds.restoring', async () => {
         const name = await call('restore_world_backup', { instanceId, filename })

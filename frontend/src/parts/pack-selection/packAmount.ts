@@ -1,9 +1,11 @@
 import type { Translate } from '../../i18n/TranslationScope'
 import type { Draft } from './draft'
 
-/** "1 mod and 2 other files" */
-export const packAmount = (t: Translate, { mods, files }: Draft) =>
-  t('instanceSettings.export.modal.amount', {
-    mods: t('instanceSettings.export.modal.modCount', { count: mods.size }),
-    files: t('instanceSettings.export.modal.otherFiles', { count: files.size }),
+/** "1 mod and 2 other files". Mods that no provider has are chosen among the files, and are mods all the same. */
+export function packAmount(t: Translate, { mods, files }: Draft) {
+  const added = [...files].filter(path => /^mods\/[^/]+\.jar$/i.test(path)).length
+  return t('instanceSettings.export.modal.amount', {
+    mods: t('instanceSettings.export.modal.modCount', { count: mods.size + added }),
+    files: t('instanceSettings.export.modal.otherFiles', { count: files.size - added }),
   })
+}
