@@ -62,7 +62,7 @@ void switch_off(const ContentFolder& content, const std::string& path, bool of_p
     if (content.switch_off(path) || !fs::exists(content.plain(path), missing)) return;
     const fs::path off = content.switched_off(path);
     if (of_pack) content.step_aside(path + ".disabled");  // the player's
-    else if (!ContentFolder::remove(off)) throw failed_on(off);
+    else if (!base::move_to_trash(off) && !ContentFolder::remove(off)) throw failed_on(off);
     content.switch_off(path);
 }
 
@@ -79,7 +79,7 @@ void set_content_enabled(const Launcher& launcher, const std::string& instance_i
         throw ModpackError("Unlock the modpack to disable its content");
     with_io_errors([&] {
         if (enabled) {
-            if (of_pack && !shared && content.has_file(path)) return;  // what is off beside it is the player's
+            if (!shared && content.has_file(path)) return;  // what is off beside it stays
             if (content.switch_on(path) && shared) forget(launcher, instance_id, path);
         } else if (shared) {
             if (!remove_own(content, records, path)) throw failed_on(content.plain(path));

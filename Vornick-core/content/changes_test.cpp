@@ -80,6 +80,10 @@ TEST_CASE_FIXTURE(ContentFixture, "files are switched off and on, and removed") 
     write("mods/dropped.jar", "newer");
     set_content_enabled(launcher, "a", "mods/dropped.jar", false);
     CHECK(files()["mods/dropped.jar.disabled"] == "newer");
+    write("mods/dropped.jar", "newest");
+    set_content_enabled(launcher, "a", "mods/dropped.jar", true);  // as it is
+    CHECK(files()["mods/dropped.jar"] == "newest");
+    set_content_enabled(launcher, "a", "mods/dropped.jar", false);
 
     set_modpack_locked(launcher, "a", true);
     set_content_enabled(launcher, "a", "mods/mine.jar", false);

@@ -3,6 +3,8 @@
 //
 // - A world comes once, whole, and is the player's from then on: nothing writes or deletes it again.
 // - What the player changed, and the game's own settings, are never deleted; nor are files that the pack preserves.
+// What
+//   the pack has to write over goes to the trash.
 // - A mod that the player switched off stays off in its next version, whatever that is called.
 // - A mod is there once. One that the player added makes way when the pack brings it; files that cannot be had again
 //   stay beside it, switched off.
@@ -56,9 +58,9 @@ Manifest last_installation(const InstallPlace&, const OnInstalled&, const std::s
 
 // Installs the plan over the `old` record and answers the new one. That begins as `record`: what it names already is
 // left alone. A file that could not be fetched fails nothing; the next installation tries again. Of two files with one
-// path the later counts. Throws base::Cancelled, NetworkError when there is no connection or most mods' servers are down,
-// and Error when the disk is full; nothing has changed then, and what has arrived is kept for the next time. Also throws
-// IoError. Needs the installation_turn.
+// path the later counts. Throws base::Cancelled, NetworkError when there is no connection or most mods' servers are
+// down, and Error when the disk is full; nothing has changed then, and what has arrived is kept for the next time. Also
+// throws IoError. Needs the installation_turn.
 Manifest install(const Installation&, const std::vector<Planned>& plan, const Manifest& old, Manifest record,
                  const OnSyncProgress&, const std::stop_token&);
 

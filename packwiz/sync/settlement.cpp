@@ -105,7 +105,8 @@ private:
         }
         file.location = past_.location(planned, i);
         // What was switched off before the record began may be the very file that the pack brings.
-        const bool is_unknown = !past_.record.was_installed() || past_.files.is_own(planned.path);
+        const bool is_unknown =
+            !past_.record.was_installed() || (past_.files.is_own(planned.path) && !past_.predecessors[i]);
         if (planned.content && is_unknown && !past_.files.lists(planned.path) && !past_.content.has_file(planned.path))
             file.location = off(planned.path);
         if (!past_.content.has_file(file.location)) return false;
@@ -155,11 +156,12 @@ public:
     Transaction settle() {
         for (std::size_t i = 0; i < plan_.size(); ++i)
             if (!world_of(plan_[i].path)) settle(i);
+        find_overwritten();
         settle_worlds();
         for (const auto& [path, file] : past_.record.files)
             if (!planned_paths_.contains(path) && !moves_.after.files.contains(path) && !world_of(path))
                 let_go(path, file);
-        replace_unknown();
+        replace_same_mods();
         return std::move(moves_);
     }
 
@@ -192,9 +194,27 @@ private:
                                        planned.content && !is_of_pack && !can_be_had_again(planned)});
         }
         taken_.insert(location);
-        if (!planned.content || !is_new) return;
-        replace_own(*planned.content);
-        if (file.state == State::arrived && location.starts_with(mods_folder)) new_mods_.push_back(&planned);
+        if (!planned.content) return;
+        const bool is_on = location == planned.path;
+        if (is_new) replace_own(*planned.content);
+        else if (is_on && past_.files.is_own(planned.path)) moves_.disowned.push_back(planned.path);
+        if (file.state == State::arrived && is_on && location.starts_with(mods_folder))
+            arriving_mods_.push_back(&planned);
+    }
+
+    // Files in the way of the pack's that are not as it left them.
+    void find_overwritten() {
+        std::vector<Arrival*> replacing;
+        for (Arrival& arrival : moves_.arriving)
+            if (!arrival.takes_place && past_.content.has_file(arrival.location)) replacing.push_back(&arrival);
+        parallel_run(replacing, to_.workers, {}, [&](Arrival* arrival, const std::stop_token&) {
+            const FileRecord* const last = past_.recorded(arrival->path);
+            const fs::path file = past_.content.plain(arrival->location);
+            const bool is_as_left =
+                last && (!is_checked(last->hash_format) || has_digest(file, last->hash, last->hash_format));
+            arrival->overwrites = !is_as_left;
+            return true;
+        });
     }
 
     std::string known_digest(const Planned& planned, const PlannedFile& file) const {
@@ -228,23 +248,26 @@ private:
         }
     }
 
-    // Jars that the player put there by hand tell themselves which mods they are.
-    void replace_unknown() {
-        std::vector<std::string> unknown;
+    // Jars tell themselves which mods they are: the player may have put them there by hand, or from another provider.
+    void replace_same_mods() {
+        std::vector<std::string> players;
+        std::set<std::string> leaving;
+        for (const Departure& departure : moves_.leaving) leaving.insert(departure.location);
         std::error_code error;
         for (fs::directory_iterator entry(past_.content.plain("mods"), error), end; !error && entry != end;
              entry.increment(error)) {
             const std::string path = mods_folder + entry->path().filename().string();
             if (path.ends_with(".jar") && ContentFolder::accepts(path) && past_.content.has_file(path) &&
-                !past_.files.lists(path) && !past_.files.is_own(path) && !taken_.contains(path))
-                unknown.push_back(path);
+                (!past_.files.lists(path) || past_.files.is_own(path)) && !taken_.contains(path) &&
+                !leaving.contains(path))
+                players.push_back(path);
         }
-        if (unknown.empty() || new_mods_.empty()) return;
+        if (players.empty() || arriving_mods_.empty()) return;
         std::map<std::string, std::string> brought;  // paths by ids
-        for (const Planned* mod : new_mods_)
+        for (const Planned* mod : arriving_mods_)
             for (const std::string& id : mod_ids(to_.place.staging() / staged_name(mod->path)))
                 brought.emplace(id, mod->path);
-        for (const std::string& path : unknown)
+        for (const std::string& path : players)
             for (const std::string& id : mod_ids(past_.content.plain(path)))
                 if (const auto mod = brought.find(id); mod != brought.end()) {
                     moves_.leaving.push_back({"", path, mod->second, true});
@@ -303,8 +326,8 @@ private:
     const Past& past_;
     const UserContent& own_;
     std::set<std::string> planned_paths_;
-    std::set<std::string> taken_;           // locations of the pack's files from now on
-    std::vector<const Planned*> new_mods_;  // that the pack did not have before
+    std::set<std::string> taken_;                // locations of the pack's files from now on
+    std::vector<const Planned*> arriving_mods_;  // that will be on
     Transaction moves_;
 };
 

@@ -2,10 +2,13 @@
 #include "packwiz/hash.h"
 #include "packwiz/sync/address.h"
 #include "packwiz/sync/sync_fixture.h"
+#include "packwiz/sync/user_content.h"
 #include "packwiz/unsup/signing.h"
 #include "testing/zip.h"
 
 #include <doctest/doctest.h>
+
+#include <cstdlib>
 
 #include <sys/stat.h>
 
@@ -310,6 +313,64 @@ TEST_CASE_FIXTURE(SyncFixture, "a mod that the player put there by hand makes wa
     for (const auto& [name, text] : tree(game / "mods")) names.push_back(name);
     CHECK(names == std::vector<std::string>{"forge.jar.disabled", "lamps.jar", "my-doors.jar", "my-lamps.jar.disabled",
                                             "text.jar"});
+
+    // So does the pack's own jar under a name that the player gave it, and one that came from a provider.
+    fs::remove_all(game / "mods");
+    sync();
+    fs::rename(game / "mods/lamps.jar", game / "mods/renamed.jar");
+    write("mods/doors.jar", jar("doors"));
+    base::replace_file(folder.path() / "user_content.json",
+                       R"({"items":[{"name":"D","filename":"doors.jar","path":"mods/doors.jar","category":"mods",)"
+                       R"("source":"curseforge","curseforge_id":1}]})");
+    pack.add_mod("Doors", "doors-2.jar", jar("doors"), "[update.modrinth]\nmod-id = 'AAA'");
+    pack.publish("2");
+    CHECK(sync().complete);
+    names.clear();
+    for (const auto& [name, text] : tree(game / "mods")) names.push_back(name);
+    CHECK(names == std::vector<std::string>{"doors-2.jar", "doors.jar.disabled", "lamps.jar", "renamed.jar.disabled"});
+}
+
+TEST_CASE_FIXTURE(SyncFixture, "a file that the player had from the provider is the pack's once the pack names it so") {
+    pack.add_mod("Lamps", "lamps-1.jar", "1");
+    pack.publish("1");
+    sync();
+    write("mods/lamps-2.jar", "2");
+    base::replace_file(folder.path() / "user_content.json",
+                       R"({"items":[{"name":"Lamps","filename":"lamps-2.jar","path":"mods/lamps-2.jar",)"
+                       R"("category":"mods","source":"curseforge","curseforge_id":1}]})");
+    pack.add_mod("Lamps", "lamps-2.jar", "2");
+    pack.publish("2");
+    CHECK(sync().complete);
+    CHECK(tree(game) == Tree{{"mods/lamps-2.jar", "2"}});
+    CHECK(UserContent::load(folder.path() / "user_content.json").items.empty());
+    CHECK(sync(true).complete);
+    CHECK(tree(game) == Tree{{"mods/lamps-2.jar", "2"}});
+}
+
+TEST_CASE("what a pack overwrites of the player's can be had back") {
+    SyncFixture in;
+    const base::PrivateFolder disk(fs::temp_directory_path());  // only a real one has a trash
+    for (const fs::path& folder : {in.folder.path(), disk.path()}) {
+        in.options.game_dir = folder / "minecraft";
+        in.options.manifest_path = folder / "packwiz.json";
+        const auto write = [&](const std::string& path, const std::string& text) {
+            base::create_folders((in.options.game_dir / path).parent_path());
+            base::replace_file(in.options.game_dir / path, text);
+        };
+        in.pack.files = {{"config/edited", "1"}, {"config/left", "1"}};
+        in.pack.publish("1");
+        in.sync();
+        write("config/edited", "my edit");
+        write("config/own", "my own");
+        in.pack.files = {{"config/edited", "2"}, {"config/left", "2"}, {"config/own", "2"}};
+        in.pack.publish("2");
+        in.sync();
+        Tree after = tree(in.options.game_dir);
+        const Tree trash = tree(fs::path(std::getenv("HOME")) / ".local/share/Trash/files");
+        if (folder == disk.path()) CHECK(trash == Tree{{"edited", "my edit"}, {"own", "my own"}});
+        else CHECK(after.extract("config/own.disabled").mapped() == "my own");
+        CHECK(after == Tree{{"config/edited", "2"}, {"config/left", "2"}, {"config/own", "2"}});
+    }
 }
 
 TEST_CASE_FIXTURE(SyncFixture, "an unsigned pack whose server still has an old metafile is looked at again") {

@@ -1,6 +1,7 @@
 #include "packwiz/sync/transaction.h"
 
 #include "base/new_file.h"
+#include "base/trash.h"
 #include "packwiz/error.h"
 #include "packwiz/sync/pack_files.h"
 
@@ -12,10 +13,9 @@ namespace packwiz {
 
 json::Fields Arrival::json_fields() {
     static constexpr json::Field fields[] = {
-        json::required<&Arrival::path>("path"),
-        json::required<&Arrival::location>("location"),
-        json::required<&Arrival::staged>("staged"),
-        json::sparse<&Arrival::takes_place>("takes_place"),
+        json::required<&Arrival::path>("path"),           json::required<&Arrival::location>("location"),
+        json::required<&Arrival::staged>("staged"),       json::sparse<&Arrival::takes_place>("takes_place"),
+        json::sparse<&Arrival::overwrites>("overwrites"),
     };
     return {"Arrival", fields};
 }
@@ -153,8 +153,12 @@ private:
     void bring(const Arrival& arrival) const {
         const fs::path from = place_.staging() / arrival.staged, to = content_.plain(arrival.location);
         std::error_code ignored;
-        if (arrival.takes_place && fs::exists(from, ignored) && content_.has_file(arrival.location))
-            content_.step_aside(arrival.location);
+        const bool is_in_use = arrival.takes_place || arrival.overwrites;
+        if (is_in_use && fs::exists(from, ignored) && content_.has_file(arrival.location)) {
+            const bool is_gone = arrival.overwrites && base::move_to_trash(to);
+            const bool was_of_pack = all_.before.files.contains(arrival.path);
+            if (!is_gone && (arrival.takes_place || !was_of_pack)) content_.step_aside(arrival.location);
+        }
         if (std::rename(from.c_str(), to.c_str()) == 0 || !fs::exists(from, ignored)) return;  // of thousands, most
         make_way(arrival.location);
         move_file(from, to);

@@ -32,6 +32,7 @@ struct Arrival {
     std::string path, location;
     std::string staged;        // its name in the staging folder
     bool takes_place = false;  // of a file of the player's, which steps aside
+    bool overwrites = false;   // what the player made of a file, which goes to the trash
 
     static json::Fields json_fields();
 };
