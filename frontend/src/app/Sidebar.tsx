@@ -63,7 +63,7 @@ export function Sidebar(props: SidebarProps) {
         </button>
       )}
 
-      <ul className="flex flex-col gap-0.5">
+      <ul className="menu-scroll flex min-h-0 flex-col gap-0.5 overflow-y-auto [@media(height<700px)]:gap-0">
         {viewTable.map(({ id, entry, needsInstance }) => {
           if (!entry) return null
           const active = id === view || (id === 'instances' && view === 'instance-settings')
@@ -76,7 +76,7 @@ export function Sidebar(props: SidebarProps) {
                 aria-disabled={disabled}
                 title={disabled ? t('sidebar.selectInstanceFirst') : undefined}
                 onClick={() => disabled || onChange(id)}
-                className="group relative flex h-9 w-full items-center gap-3 rounded-control px-3 text-muted transition-colors not-aria-disabled:hover:bg-fg/5 not-aria-disabled:hover:text-fg aria-disabled:opacity-45 aria-[current]:bg-fg/8 aria-[current]:font-medium aria-[current]:text-fg"
+                className="group relative flex h-9 w-full [@media(height<700px)]:h-8 items-center gap-3 rounded-control px-3 text-muted transition-colors not-aria-disabled:hover:bg-fg/5 not-aria-disabled:hover:text-fg aria-disabled:opacity-45 aria-[current]:bg-fg/8 aria-[current]:font-medium aria-[current]:text-fg"
               >
                 <span className="absolute left-0 h-4 w-[3px] scale-y-0 rounded-full bg-ambrel-500 transition-transform duration-200 ease-out-soft group-aria-[current]:scale-y-100" />
                 <entry.icon className="size-4 group-aria-[current]:text-accent" />
@@ -87,7 +87,7 @@ export function Sidebar(props: SidebarProps) {
         })}
       </ul>
 
-      <div className="mt-auto flex flex-col gap-2">
+      <div className="mt-auto flex shrink-0 flex-col gap-2">
         {games.length > 0 ? (
           <RunningGames {...props} />
         ) : (
