@@ -66,6 +66,18 @@ void switch_off(const ContentFolder& content, const std::string& path, bool of_p
     content.switch_off(path);
 }
 
+// From another provider, or by hand, the player may have the same mods under other names.
+void switch_off_doubles(const ContentFolder& content, const fs::path& game_folder, const ContentRecords& records) {
+    const auto mods = packwiz::mods_by_id(game_folder);
+    for (const auto& [id, path] : mods) {
+        if (!records.pack_lists(path)) continue;
+        for (auto [other, end] = mods.equal_range(id); other != end; ++other)
+            if (!records.pack_lists(other->second) && ContentFolder::accepts(other->second) &&
+                content.has_file(other->second))
+                content.step_aside(other->second);
+    }
+}
+
 }  // namespace
 
 void set_content_enabled(const Launcher& launcher, const std::string& instance_id, const std::string& shown_path,
@@ -152,6 +164,7 @@ void restore_pack_content(const Launcher& launcher, const std::string& instance_
             } catch (const base::FileError&) {
                 // The others still come back.
             }
+    with_io_errors([&] { switch_off_doubles(content, launcher.paths.instance_game_dir(instance_id), records); });
     if (std::ranges::any_of(records.own, replaces_pack))
         change_record<UserContent>(launcher.paths.user_content(instance_id),
                                    [&](UserContent& own) { std::erase_if(own.items, replaces_pack); });

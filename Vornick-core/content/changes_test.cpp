@@ -201,6 +201,15 @@ TEST_CASE_FIXTURE(ContentFixture, "locking brings the pack's content back") {
     CHECK(own() == std::vector{own_mod("mine", "M"), elsewhere});
 }
 
+TEST_CASE_FIXTURE(ContentFixture, "locking switches off what has the pack's mods under other names") {
+    const std::string jar = testing::make_zip({{"fabric.mod.json", R"({"id": "lamps"})"}});
+    record_pack({pack_mod("lamps", "L")});
+    for (const char* path : {"mods/lamps.jar.disabled", "mods/mine.jar"}) write(path, jar);
+    write("mods/other.jar", "");
+    set_modpack_locked(launcher, "a", true);
+    CHECK(files() == Files{{"mods/lamps.jar", jar}, {"mods/mine.jar.disabled", jar}, {"mods/other.jar", ""}});
+}
+
 TEST_CASE_FIXTURE(ContentFixture, "locking leaves the player's version of a mod that the pack could not bring") {
     packwiz::Manifest pack{.failed = {"mods/a-1.jar"}, .mods = {pack_mod("a-1", "A")}};
     pack.save(launcher.paths.modpack_manifest("a"));

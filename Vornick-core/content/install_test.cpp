@@ -189,6 +189,26 @@ TEST_CASE_FIXTURE(Installs, "what is required may be there from the other provid
     CHECK(install("House") == "Other");
 }
 
+TEST_CASE_FIXTURE(Installs, "a mod that is there under another name is not there twice") {
+    const std::string jar = testing::make_zip({{"fabric.mod.json", R"({"id": "lamps"})"}});
+    publish("BetterLamps", {{.name = "better.jar", .bytes = jar}});
+    publish("House", {{.name = "house.jar", .dependencies = {"BetterLamps"}}});
+    record_pack({{.name = "Lamps", .filename = "lamps.jar", .path = "mods/lamps.jar"}});
+    write("mods/lamps.jar", jar);
+    CHECK(install("House") == "");
+    CHECK(files() == Files{{"mods/lamps.jar", jar}, {"mods/house.jar", "house.jar"}});
+
+    const auto lock = [&](bool locked) {
+        launcher.instances.change("a", [&](Instance& instance) { instance.modpack_locked = locked; });
+    };
+    lock(true);
+    CHECK(install("BetterLamps") == "modpack error: Unlock the modpack to change a modpack mod's version");
+    lock(false);
+    CHECK(install("BetterLamps") == "");
+    CHECK(files() ==
+          Files{{"mods/lamps.jar.disabled", jar}, {"mods/better.jar", jar}, {"mods/house.jar", "house.jar"}});
+}
+
 TEST_CASE_FIXTURE(Installs, "each type has its place, and the result tells all") {
     const auto pack = content.publish("curseforge", {.title = "Soft Grass",
                                                      .type = "resourcepack",

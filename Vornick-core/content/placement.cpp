@@ -2,6 +2,7 @@
 
 #include "Vornick-core/record_file.h"
 #include "base/trash.h"
+#include "packwiz/sync/mod_ids.h"
 
 #include <algorithm>
 #include <utility>
@@ -24,7 +25,8 @@ class Placing {
 public:
     Placing(const Launcher& launcher, const std::string& instance_id)
         : record_file_(launcher.paths.user_content(instance_id)),
-          content_(launcher.paths.instance_game_dir(instance_id)), records_(content_records(launcher, instance_id)) {
+          content_(launcher.paths.instance_game_dir(instance_id)), records_(content_records(launcher, instance_id)),
+          mods_(packwiz::mods_by_id(launcher.paths.instance_game_dir(instance_id))) {
         records_.drop_missing(content_);
     }
 
@@ -33,6 +35,15 @@ public:
     bool is_provided(const UserItem& item) const {
         const ProjectRef project = project_of(item);
         return records_.pack_lists(item.path) || records_.pack_has(project) || records_.has_own(project);
+    }
+
+    // Other files with the same mod, whichever provider they came from: a game with both does not start.
+    std::set<std::string> same_mods(const NewContent& one) const {
+        std::set<std::string> paths;
+        for (const std::string& id : packwiz::mod_ids(one.file.path()))
+            for (auto [mod, end] = mods_.equal_range(id); mod != end; ++mod)
+                if (mod->second != one.item.path && ContentFolder::accepts(mod->second)) paths.insert(mod->second);
+        return paths;
     }
 
     // A file must never lie there unknown. One that replaces another of its name has a record already.
@@ -51,9 +62,12 @@ public:
         const bool stays_off = one.as == NewContent::As::update && is_off(project_of(one.item));
         const bool of_pack = records_.pack_lists(path);
         if (stays_off && of_pack) throw ModpackError("the modpack has a file of this name");
-        if (one.as == NewContent::As::wanted)
+        if (one.as == NewContent::As::wanted) {
             for (const packwiz::ManagedMod& mod : records_.pack)
                 if (is_of(mod, project_of(one.item)) && ContentFolder::accepts(mod.path)) content_.switch_off(mod.path);
+            for (const std::string& other : same_mods(one))
+                if (content_.has_file(other)) content_.step_aside(other);
+        }
         if (of_pack) content_.switch_off(path);
         else if (!stays_off && !records_.is_own(path))
             base::move_to_trash(content_.plain(path));  // which the player put there
@@ -85,6 +99,7 @@ private:
     const fs::path record_file_;
     const ContentFolder content_;
     ContentRecords records_;  // without items whose file is gone
+    const std::multimap<std::string, std::string> mods_;
 };
 
 }  // namespace
@@ -106,9 +121,13 @@ std::vector<UserItem> place(const Launcher& launcher, const std::string& instanc
         const Placing placing(launcher, instance_id);
         std::vector<NewContent> wanted;
         for (NewContent& one : all) {
-            if (one.as == NewContent::As::dependency && placing.is_provided(one.item)) continue;
+            const std::set<std::string> same_mods = placing.same_mods(one);
+            if (one.as == NewContent::As::dependency && (placing.is_provided(one.item) || !same_mods.empty())) continue;
             if (one.as == NewContent::As::update && !placing.records().has_own(project_of(one.item))) continue;
             check_lock(launcher, instance_id, placing.records(), project_of(one.item), one.item.path);
+            if (one.as == NewContent::As::wanted)
+                for (const std::string& path : same_mods)
+                    check_lock(launcher, instance_id, placing.records(), project_of(one.item), path);
             placing.records().check_path(one.item.path, project_of(one.item), one.item.name);
             wanted.push_back(std::move(one));
         }

@@ -3,8 +3,7 @@
 //
 // - A world comes once, whole, and is the player's from then on: nothing writes or deletes it again.
 // - What the player changed, and the game's own settings, are never deleted; nor are files that the pack preserves.
-// What
-//   the pack has to write over goes to the trash.
+//   What the pack has to write over goes to the trash.
 // - A mod that the player switched off stays off in its next version, whatever that is called.
 // - A mod is there once. One that the player added makes way when the pack brings it; files that cannot be had again
 //   stay beside it, switched off.

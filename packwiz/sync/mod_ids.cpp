@@ -68,4 +68,15 @@ std::set<std::string> mod_ids(const base::fs::path& jar) {
     return ids;
 }
 
+std::multimap<std::string, std::string> mods_by_id(const base::fs::path& game_folder) {
+    std::multimap<std::string, std::string> mods;
+    std::error_code error;
+    for (base::fs::directory_iterator entry(game_folder / "mods", error), end; !error && entry != end;
+         entry.increment(error))
+        if (entry->path().extension() == ".jar")
+            for (const std::string& id : mod_ids(entry->path()))
+                mods.emplace(id, "mods/" + entry->path().filename().string());
+    return mods;
+}
+
 }  // namespace packwiz
