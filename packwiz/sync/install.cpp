@@ -54,6 +54,7 @@ public:
         }
         for (std::size_t i = 0; i < plan_.size(); ++i)
             if (arrivals_[i].state == PlannedFile::State::missing) missing_.push_back(i);
+        remove_leftovers();
         fetch_missing();
         base::throw_if_cancelled(stop_);
         check_connection();
@@ -65,7 +66,6 @@ public:
             on_progress_({"Removing old files", 0, moves.leaving.size(), SyncProgress::removing});
         std::ranges::stable_sort(moves.after.mods, {}, [](const ManagedMod& mod) { return base::lower(mod.name); });
         Manifest installed = carry_out(std::move(moves), to_.place, content, to_.on_installed);
-        remove_leftovers();
         report_end(installed);
         return installed;
     }

@@ -13,19 +13,18 @@ constexpr std::uint64_t most_text = 8 << 20, most_icon = 10 << 20;
 
 }  // namespace
 
-PackArchive::PackArchive(fs::path path) : path_(std::move(path)) {
+// Indexes mostly come first, so that this is quick in archives with thousands of files.
+std::optional<std::string> PackArchive::find(const std::string& name, std::uint64_t most) const {
+    std::optional<base::Archive> archive;
+    const base::ArchiveEntry* entry = nullptr;
     try {
-        base::Archive(path_).next();
+        archive.emplace(path_);
+        entry = archive->next();
     } catch (const base::ArchiveError& error) {
         throw ModpackError("open modpack archive: " + std::string(error.what()));
     }
-}
-
-// Indexes mostly come first, so that this is quick in archives with thousands of files.
-std::optional<std::string> PackArchive::find(const std::string& name, std::uint64_t most) const {
-    base::Archive archive(path_);
-    while (const base::ArchiveEntry* entry = archive.next())
-        if (entry->kind == base::ArchiveEntry::Kind::file && entry->name == name) return archive.read(most);
+    for (; entry; entry = archive->next())
+        if (entry->kind == base::ArchiveEntry::Kind::file && entry->name == name) return archive->read(most);
     return std::nullopt;
 }
 

@@ -15,15 +15,17 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace Vornick_core {
 
 namespace fs = std::filesystem;
 
+// Functions throw ModpackError when it is no archive.
 class PackArchive {
 public:
-    explicit PackArchive(fs::path);  // throws ModpackError
+    explicit PackArchive(fs::path path) : path_(std::move(path)) {}
 
     // Throws ModpackError, also when there is no such entry.
     std::string read(const std::string& name) const;
