@@ -8,6 +8,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <filesystem>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -29,6 +30,7 @@ struct Request {
     std::vector<Header> secret_headers = {};  // keys and tokens: left out once a redirect leads to another host
     std::vector<std::string> entrusted = {};  // addresses whose hosts may have them, too
     std::string body = {};                    // with its Content-Type among the headers
+    std::filesystem::path body_file = {};     // in its place when it is long; stays as it is until the end
     std::string user_agent = {};
     std::chrono::milliseconds connect_limit = std::chrono::seconds(30);
     std::chrono::milliseconds stall_limit = std::chrono::seconds(30);  // without a single byte, also before the reply

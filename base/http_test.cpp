@@ -1,5 +1,6 @@
 #include "base/http.h"
 
+#include "base/file.h"
 #include "testing/stand_in.h"
 
 #include <doctest/doctest.h>
@@ -35,6 +36,22 @@ TEST_CASE("a request arrives as written and its reply comes back") {
     CHECK(request.header("content-type") == "x/y");
     CHECK(request.header("X-Api-Key") == "secret");
     CHECK(request.header("User-Agent") == "agent/1");
+}
+
+TEST_CASE("a long body is sent from its file, also after a redirect") {
+    const base::PrivateFolder folder(std::filesystem::temp_directory_path());
+    const std::string bytes(3 << 20, 'x');
+    base::replace_file(folder.path() / "body", bytes);
+    StandIn server;
+    server.serve("/old", {.status = 307, .headers = {{"Location", "/new"}}});
+    server.serve("/new", {.body = "text"});
+    const http::Request request{.url = server.url("/old"), .method = "POST", .body_file = folder.path() / "body"};
+    CHECK(http::send(request).body == "text");
+    CHECK(server.requests().size() == 2);
+    for (const testing::Request& received : server.requests()) CHECK(received.body == bytes);
+
+    base::fs::remove(request.body_file);
+    CHECK_THROWS_AS(http::send(request), base::FileError);
 }
 
 TEST_CASE("methods with and without a body") {

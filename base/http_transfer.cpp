@@ -82,6 +82,21 @@ struct Callbacks {
         return guarded(transfer, [&] { transfer.stream_.bytes({bytes, size}); }) ? size : 0;
     }
 
+    static std::size_t send(char* buffer, std::size_t, std::size_t size, void* data) {
+        auto& transfer = *static_cast<Transfer*>(data);
+        std::size_t count = CURL_READFUNC_ABORT;
+        guarded(transfer, [&] { count = transfer.body_->read({buffer, size}).size(); });
+        return count;
+    }
+
+    // For a request that has to be sent again, since the server had closed the connection.
+    static int rewind(void* data, curl_off_t offset, int) {
+        auto& transfer = *static_cast<Transfer*>(data);
+        if (offset != 0) return CURL_SEEKFUNC_CANTSEEK;
+        return guarded(transfer, [&] { transfer.body_.emplace(transfer.request_.body_file); }) ? CURL_SEEKFUNC_OK
+                                                                                               : CURL_SEEKFUNC_FAIL;
+    }
+
     static int connected(void* data, char*, char*, int, int) {
         auto& transfer = *static_cast<Transfer*>(data);
         transfer.connected_ = true;
@@ -109,6 +124,22 @@ void Transfer::add_header(const Header& header) {
     headers_ = curl_slist_append(headers_, line.c_str());
 }
 
+void Transfer::prepare_body() {
+    const auto set = [&](CURLoption option, auto value) { curl_easy_setopt(easy_, option, value); };
+    if (request_.body_file.empty()) {
+        set(CURLOPT_POSTFIELDS, request_.body.data());
+        set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request_.body.size()));
+        return;
+    }
+    body_.emplace(request_.body_file);
+    set(CURLOPT_POST, 1L);
+    set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(body_->size()));
+    set(CURLOPT_READFUNCTION, &Callbacks::send);
+    set(CURLOPT_READDATA, this);
+    set(CURLOPT_SEEKFUNCTION, &Callbacks::rewind);
+    set(CURLOPT_SEEKDATA, this);
+}
+
 void Transfer::prepare(CURL* easy) {
     easy_ = easy;
     reply_ = {};
@@ -133,8 +164,7 @@ void Transfer::prepare(CURL* easy) {
     if (request_.method == "HEAD") {
         set(CURLOPT_NOBODY, 1L);
     } else if (request_.method != "GET" || !request_.body.empty()) {
-        set(CURLOPT_POSTFIELDS, request_.body.data());
-        set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request_.body.size()));
+        prepare_body();
         set(CURLOPT_CUSTOMREQUEST, request_.method.c_str());
     }
     set(CURLOPT_HTTPHEADER, headers_);
@@ -197,6 +227,7 @@ bool Transfer::follow_redirect() {
     if (reply_.status == 303 || (reply_.status <= 302 && request_.method == "POST")) {
         if (request_.method != "HEAD") request_.method = "GET";
         request_.body.clear();
+        request_.body_file.clear();
         std::erase_if(request_.headers, [](const Header& h) { return base::ascii_lower(h.first) == "content-type"; });
     }
     return true;

@@ -1,9 +1,11 @@
 // One request on its way, redirects included. For http.cpp alone.
 #pragma once
 
+#include "base/file.h"
 #include "base/http.h"
 
 #include <array>
+#include <optional>
 
 #include <curl/curl.h>
 
@@ -31,6 +33,7 @@ private:
     friend struct Callbacks;
 
     void add_header(const Header&);
+    void prepare_body();
     void read_header_line(std::string_view line);
 
     Request request_;
@@ -42,7 +45,8 @@ private:
     curl_slist* headers_ = nullptr;
     std::array<char, CURL_ERROR_SIZE> error_text_ = {};
     Response reply_;
-    std::string redirect_;  // where the reply leads; its body is dropped
+    std::optional<base::OpenFile> body_;  // when it is sent from a file
+    std::string redirect_;                // where the reply leads; its body is dropped
     int redirects_ = 0;
     bool head_given_ = false;
     std::exception_ptr thrown_;  // by one of the caller's functions

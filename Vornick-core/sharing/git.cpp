@@ -7,7 +7,6 @@
 #include "base/threads.h"
 
 #include <algorithm>
-#include <cstring>
 #include <exception>
 #include <mutex>
 #include <utility>
@@ -69,6 +68,7 @@ std::string head_of(const std::string& branch) { return "refs/heads/" + branch; 
 // What the callbacks of one fetch or push share. libgit2 is written in C: an exception waits here until it is back.
 struct Exchange {
     const Remote& remote;
+    const fs::path folder;  // for what is on its way
     const std::stop_token stop;
     std::string url = remote.url;  // or where the host redirected to
     std::exception_ptr failure = {};
@@ -78,7 +78,7 @@ struct Exchange {
     template <class Work>
     int guard(Work work) {
         try {
-            work();
+            with_io_errors(work);
             return 0;
         } catch (...) {
             failure = std::current_exception();
@@ -104,19 +104,18 @@ std::string one_line(const std::string& text) {
 }
 
 // Carries libgit2's requests over the launcher's own HTTP: with its limits, proxies, certificates and cancelling, and
-// with a token that is sent at once and never a second time.
+// with a token that is sent at once and never a second time. Both ways lead through files, since there may be a whole
+// modpack in them.
 struct HttpStream : git_smart_subtransport_stream {
     Exchange& exchange;
     const git_smart_service_t service;
-    std::string request = {}, reply = {};
-    std::size_t given = 0;
-    bool sent = false;
+    base::PendingFile request{exchange.folder / "request"}, reply{exchange.folder / "reply"};
+    std::optional<base::OpenFile> received = {};
 
     HttpStream(git_smart_subtransport* owner, Exchange& of, git_smart_service_t wanted)
         : git_smart_subtransport_stream{owner, read_reply, write_request, free_stream}, exchange(of), service(wanted) {}
 
     void send() {
-        sent = true;
         const bool pushes = service == GIT_SERVICE_RECEIVEPACK_LS || service == GIT_SERVICE_RECEIVEPACK;
         const bool asks = service == GIT_SERVICE_UPLOADPACK_LS || service == GIT_SERVICE_RECEIVEPACK_LS;
         const std::string name = pushes ? "git-receive-pack" : "git-upload-pack";
@@ -132,17 +131,20 @@ struct HttpStream : git_smart_subtransport_stream {
             wanted.method = "POST";
             wanted.headers = {{"Content-Type", "application/x-" + name + "-request"},
                               {"Accept", "application/x-" + name + "-result"}};
-            wanted.body = std::move(request);
+            wanted.body_file = request.path();
         }
         http::Response answer;
         try {
             answer = http::receive(
-                std::move(wanted), [&](const http::Response&, std::string_view bytes) { reply += bytes; },
+                std::move(wanted), [&](const http::Response&, std::string_view bytes) { reply.write(bytes); },
                 exchange.stop);
         } catch (const http::Error& error) { throw HostError(error.what()); }
+        received.emplace(reply.path());
         if (!answer.ok()) {
             const bool is_text = answer.header("content-type").value_or("").starts_with("text/plain");
-            const std::string why = answer.status == 404 ? exchange.url : is_text ? one_line(reply) : "";
+            const std::string why = answer.status == 404 ? exchange.url
+                                    : is_text            ? one_line(base::read_file(reply.path()))
+                                                         : "";
             throw HostError(http::reason(answer.status) + (why.empty() ? "" : ": " + why));
         }
         if (asks && answer.url.ends_with(refs)) exchange.url = answer.url.substr(0, answer.url.size() - refs.size());
@@ -151,10 +153,8 @@ struct HttpStream : git_smart_subtransport_stream {
     static int read_reply(git_smart_subtransport_stream* stream, char* buffer, std::size_t size, std::size_t* count) {
         auto& self = *static_cast<HttpStream*>(stream);
         return self.exchange.guard([&] {
-            if (!self.sent) self.send();
-            *count = std::min(size, self.reply.size() - self.given);
-            std::memcpy(buffer, self.reply.data() + self.given, *count);
-            self.given += *count;
+            if (!self.received) self.send();
+            *count = self.received->read({buffer, size}).size();
         });
     }
 
@@ -162,7 +162,7 @@ struct HttpStream : git_smart_subtransport_stream {
         auto& self = *static_cast<HttpStream*>(stream);
         return self.exchange.guard([&] {
             base::throw_if_cancelled(self.exchange.stop);
-            self.request.append(bytes, size);
+            self.request.write({bytes, size});
         });
     }
 
@@ -287,7 +287,8 @@ Clone::Clone(const fs::path& folder, Remote remote, std::stop_token stop) {
     prepare_library();
     base::throw_if_cancelled(stop);
     state_ = std::make_unique<State>(open_or_make(folder, remote.url), std::move(remote), std::move(stop));
-    Exchange exchange{state_->remote, state_->stop};
+    base::remove_leftovers(folder);  // of a process that was killed
+    Exchange exchange{state_->remote, folder, state_->stop};
     git_fetch_options options = GIT_FETCH_OPTIONS_INIT;
     options.callbacks = callbacks(exchange);
     options.download_tags = GIT_REMOTE_DOWNLOAD_TAGS_NONE;
@@ -361,7 +362,7 @@ void Clone::push() {
     const std::string outgoing = "refs/outgoing/" + state_->remote.branch;
     make<Reference>(git_reference_create, repository, outgoing.c_str(), &state_->commit.value(), 1, nullptr);
 
-    Exchange exchange{state_->remote, state_->stop};
+    Exchange exchange{state_->remote, git_repository_path(repository), state_->stop};
     git_push_options options = GIT_PUSH_OPTIONS_INIT;
     options.callbacks = callbacks(exchange);
     options.pb_parallelism = 0;  // as many threads as there are cores
