@@ -57,12 +57,37 @@ std::optional<SigningKey> load(const fs::path& file) {
     } catch (const json::Error&) { return std::nullopt; }
 }
 
-SigningKey make(const fs::path& file) {
-    const SigningKey key = SigningKey::make();
+void store(const SigningKey& key, const fs::path& file) {
     const std::string seed(key.seed.begin(), key.seed.end());
     base::create_folders(file.parent_path());
     base::replace_file(file, json::to_text(StoredKey{base::protect(seed), key.id}, true), 0600);
+}
+
+SigningKey make(const fs::path& file) {
+    const SigningKey key = SigningKey::make();
+    store(key, file);
     return key;
+}
+
+bool is_known_as(const SigningKey& key, std::string_view public_key) {
+    using packwiz::unsup::SignFormat;
+    return public_key_text(key, SignFormat::signify) == public_key ||
+           public_key_text(key, SignFormat::ed25519) == public_key;
+}
+
+// Also among those that find_signing_key() has kept.
+std::optional<SigningKey> find_anywhere(const Paths& paths, std::string_view public_key) {
+    const std::string name = paths.unsup_signing("any").filename();
+    std::error_code error;
+    for (fs::directory_iterator instance(paths.instances_dir(), error), end; !error && instance != end;
+         instance.increment(error)) {
+        std::error_code unreadable;
+        for (fs::directory_iterator file(*instance, unreadable); !unreadable && file != end; file.increment(unreadable))
+            if (file->path().filename().string().starts_with(name)) try {
+                    if (const auto key = load(*file); key && is_known_as(*key, public_key)) return key;
+                } catch (const std::exception&) {}  // nobody can sign with that one
+    }
+    return std::nullopt;
 }
 
 }  // namespace
@@ -81,6 +106,20 @@ SigningKey replace_signing_key(const Paths& paths, std::string_view instance_id)
     const fs::path file = paths.unsup_signing(instance_id);
     const base::Turn turn(file.string(), {});
     return with_io_errors([&] { return make(file); });
+}
+
+bool find_signing_key(const Paths& paths, std::string_view instance_id, std::string_view public_key) {
+    const fs::path file = paths.unsup_signing(instance_id);
+    const base::Turn turn(file.string(), {});
+    return with_io_errors([&] {
+        const auto own = load(file);
+        if (own && is_known_as(*own, public_key)) return true;
+        const auto key = find_anywhere(paths, public_key);
+        if (!key) return false;
+        if (own) fs::copy_file(file, file.string() + '.' + std::to_string(own->id), fs::copy_options::skip_existing);
+        store(*key, file);
+        return true;
+    });
 }
 
 }  // namespace Vornick_core

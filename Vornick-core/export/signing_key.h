@@ -14,4 +14,8 @@ packwiz::unsup::SigningKey signing_key(const Paths&, std::string_view instance_i
 
 packwiz::unsup::SigningKey replace_signing_key(const Paths&, std::string_view instance_id);
 
+// Takes the key with this public text over from whichever instance has it, and keeps the one from before beside it.
+// False when none has it.
+bool find_signing_key(const Paths&, std::string_view instance_id, std::string_view public_key);
+
 }  // namespace Vornick_core

@@ -16,6 +16,16 @@ TEST_CASE("an instance's signing key is made once, stored encrypted, and replace
     CHECK(base::read_file(file).find("\"seed\": \"enc1:") != std::string::npos);
     CHECK((fs::status(file).permissions() & fs::perms(0077)) == fs::perms::none);
 
+    // An instance that goes on with another one's packs signs them as before, and can go back.
+    const auto own = signing_key(paths, "b");
+    const auto text = [](const auto& one) { return public_key_text(one, packwiz::unsup::SignFormat::signify); };
+    CHECK(find_signing_key(paths, "b", text(key)));
+    CHECK(signing_key(paths, "b") == key);
+    CHECK(find_signing_key(paths, "b", text(own)));
+    CHECK(signing_key(paths, "b") == own);
+    CHECK_FALSE(find_signing_key(paths, "b", text(packwiz::unsup::SigningKey::make())));
+    CHECK(signing_key(paths, "b") == own);
+
     const auto second = replace_signing_key(paths, "a");
     CHECK(second != key);
     CHECK(signing_key(paths, "a") == second);

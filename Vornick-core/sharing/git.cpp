@@ -263,6 +263,32 @@ std::map<std::string, std::string> files_of(git_repository* repository, const st
     return out;
 }
 
+std::optional<std::string> file_of(git_repository* repository, const std::string& branch, const std::string& path) {
+    const auto tip = tip_of(repository, branch);
+    if (!tip) return std::nullopt;
+    git_tree_entry* found = nullptr;
+    const int result = git_tree_entry_bypath(&found, tree_of(repository, *tip).get(), path.c_str());
+    if (result == GIT_ENOTFOUND) return std::nullopt;
+    check(result);
+    const Entry entry(found);
+    if (git_tree_entry_type(found) != GIT_OBJECT_BLOB) return std::nullopt;
+    const auto blob = make<Blob>(git_blob_lookup, repository, git_tree_entry_id(found));
+    return std::string(static_cast<const char*>(git_blob_rawcontent(blob.get())),
+                       static_cast<std::size_t>(git_blob_rawsize(blob.get())));
+}
+
+// Nothing when there is no readable copy in the folder.
+template <class Look>
+auto look_into(const fs::path& folder, Look look) -> decltype(look(nullptr)) {
+    prepare_library();
+    git_repository* repository = nullptr;
+    if (git_repository_open_ext(&repository, folder.c_str(), GIT_REPOSITORY_OPEN_NO_SEARCH, nullptr) != 0) return {};
+    const Repository owned(repository);
+    try {
+        return look(repository);
+    } catch (const Error&) { return {}; }
+}
+
 }  // namespace
 
 struct Clone::State {
@@ -308,18 +334,7 @@ std::map<std::string, std::string> Clone::file_ids() const {
 }
 
 std::optional<std::string> Clone::read(const std::string& path) const {
-    git_repository* const repository = state_->repository.get();
-    const auto tip = tip_of(repository, state_->remote.branch);
-    if (!tip) return std::nullopt;
-    git_tree_entry* found = nullptr;
-    const int result = git_tree_entry_bypath(&found, tree_of(repository, *tip).get(), path.c_str());
-    if (result == GIT_ENOTFOUND) return std::nullopt;
-    check(result);
-    const Entry entry(found);
-    if (git_tree_entry_type(found) != GIT_OBJECT_BLOB) return std::nullopt;
-    const auto blob = make<Blob>(git_blob_lookup, repository, git_tree_entry_id(found));
-    return std::string(static_cast<const char*>(git_blob_rawcontent(blob.get())),
-                       static_cast<std::size_t>(git_blob_rawsize(blob.get())));
+    return file_of(state_->repository.get(), state_->remote.branch, path);
 }
 
 git_oid Clone::State::write(const packwiz::PackFile& file) const {
@@ -408,13 +423,11 @@ std::string file_id(const packwiz::PackFile& file) {
 }
 
 std::size_t count_files(const fs::path& folder, const std::string& branch) {
-    prepare_library();
-    git_repository* repository = nullptr;
-    if (git_repository_open_ext(&repository, folder.c_str(), GIT_REPOSITORY_OPEN_NO_SEARCH, nullptr) != 0) return 0;
-    const Repository owned(repository);
-    try {
-        return files_of(repository, branch).size();
-    } catch (const Error&) { return 0; }
+    return look_into(folder, [&](git_repository* repository) { return files_of(repository, branch).size(); });
+}
+
+std::optional<std::string> read_file(const fs::path& folder, const std::string& branch, const std::string& path) {
+    return look_into(folder, [&](git_repository* repository) { return file_of(repository, branch, path); });
 }
 
 }  // namespace Vornick_core::git

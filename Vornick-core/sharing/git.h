@@ -66,7 +66,8 @@ void with_clone(const fs::path& folder, const Remote&, const std::stop_token&, c
 
 std::string file_id(const packwiz::PackFile&);  // as file_ids() has them
 
-// Of the last fetched or pushed state; none when there is no readable copy.
+// Of the last fetched or pushed state, without asking the host; nothing when there is no readable copy.
 std::size_t count_files(const fs::path& folder, const std::string& branch);
+std::optional<std::string> read_file(const fs::path& folder, const std::string& branch, const std::string& path);
 
 }  // namespace Vornick_core::git

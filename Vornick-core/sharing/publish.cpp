@@ -31,6 +31,7 @@ json::Fields PublishResult::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&PublishResult::needs_confirm>("needs_confirm"),
         json::required<&PublishResult::embedded>("embedded"),
+        json::required<&PublishResult::new_key>("new_key"),
         json::required<&PublishResult::share>("share"),
     };
     return {"PublishResult", fields};
@@ -130,10 +131,19 @@ struct Publisher {
         return base::trim(published).empty() ? first_pack_version(config) : next_pack_version(published);
     }
 
-    void push(git::Clone& clone, const PackContent& content, const ExportConfig& config) {
+    // Friends' launchers remember the key of their first installation.
+    bool locks_friends_out(const git::Clone& clone, const Instance& published) const {
+        const auto link = clone.read(std::string(share_link_file));
+        const auto known = link ? share_in_link(*link).signing_key : std::nullopt;
+        return is_set(known) && known != describe_share(launcher, published).signing_key;
+    }
+
+    // False when the player has to agree first.
+    bool push(git::Clone& clone, const PackContent& content, const ExportConfig& config) {
         Instance published = instance;
         published.share->config_id = config.id;
         published.share->params = params();
+        if (!request.replace_key && locks_friends_out(clone, published)) return false;
         ExportConfig versioned = config;
         versioned.version = next_version(clone, config);
         SharedPack pack =
@@ -161,6 +171,7 @@ struct Publisher {
         }
         clone.push();
         record(*published.share, versioned.version, pack);
+        return true;
     }
 
     void record(const PackShare& published, const std::string& version, const SharedPack& pack) {
@@ -198,11 +209,14 @@ struct Publisher {
         need_repository(account, config.id);
         for (int tries = 1;; ++tries) {
             try {
+                bool is_published = false;
                 with_share_clone(launcher, instance, token, stop,
-                                 [&](git::Clone& clone) { push(clone, content, config); });
+                                 [&](git::Clone& clone) { is_published = push(clone, content, config); });
+                if (!is_published) return {.needs_confirm = true, .new_key = true};
                 return {.share = instance.share};
             } catch (const git::BranchMoved&) {
-                if (tries == 3) throw;
+                if (tries == 5) throw;
+                base::sleep(std::chrono::milliseconds(100 << tries), stop);  // the host may still take in the other one
             }
         }
     }

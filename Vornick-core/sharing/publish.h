@@ -23,6 +23,7 @@ struct PublishProgress {
 struct PublishResult {
     bool needs_confirm = false;         // nothing was published: the player has to agree first
     std::vector<std::string> embedded;  // to the upload of these files
+    bool new_key = false;               // or to what replace_key says
     std::optional<PackShare> share;     // as it is now
 
     static json::Fields json_fields();
@@ -33,6 +34,8 @@ struct PublishRequest {
     std::string config_id;                    // blank: the share's own
     GitHost host = GitHost::github;           // for the first time; later ones go where that went
     std::vector<std::string> agreed_on = {};  // the files of an earlier answer's `embedded`
+    // Even if the pack was signed with another key, and those who installed it will refuse this version and all later.
+    bool replace_key = false;
 };
 
 // Ends without an error when it is cancelled. Whatever interrupts it, the next one goes on. Throws CoreError.

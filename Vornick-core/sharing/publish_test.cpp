@@ -2,14 +2,18 @@
 
 #include "Vornick-core/packs/modpack.h"
 #include "Vornick-core/packs/packwiz/instance.h"
+#include "Vornick-core/sharing/relink.h"
+#include "Vornick-core/sharing/share_files.h"
 #include "Vornick-core/sharing/share_state.h"
 #include "Vornick-core/sharing/shared_pack.h"
 #include "Vornick-core/sharing/sharing_fixture.h"
 #include "base/process.h"
+#include "base/threads.h"
 
 #include <doctest/doctest.h>
 
 #include <algorithm>
+#include <thread>
 
 using namespace Vornick_core;
 
@@ -244,4 +248,52 @@ TEST_CASE("the next version of a pack") {
     const std::pair<const char*, const char*> cases[] = {
         {" 1.2.3 ", "1.2.4"}, {"1.2", "1.0.1"}, {"1.2.3-beta", "1.0.1"}, {"1.2.3.4", "1.2.4"}, {"01.02.03", "1.2.4"}};
     for (const auto& [version, next] : cases) CHECK(next_pack_version(version) == next);
+}
+
+TEST_CASE("friends are not locked out of a signed pack that another instance goes on with") {
+    Sharing all;
+    save_export_config(
+        all.launcher.paths, "a",
+        {.name = "signed", .selection = default_selection(all.launcher, "a"), .unsup = true, .sign = true});
+    const PackShare first = all.publish().share.value();
+    const auto link = [&](const std::string& id) {
+        return describe_published(all.launcher, all.launcher.instances.get(id)).signing_key.value_or("none");
+    };
+    const std::string key = link("a");
+    all.launcher.instances.create(
+        {.id = "b", .name = "My Pack", .minecraft_version = "1.20.1", .modpack_locked = false});
+    const auto publish = [&](bool replace_key) {
+        return publish_pack(all.launcher, {.instance_id = "b", .replace_key = replace_key}, [](const auto&) {});
+    };
+
+    SUBCASE("with the key, where the launcher has it") {
+        relink_share(all.launcher, "b", first.repo_url);
+        CHECK(publish(false).share->published_version == "1.0.1");
+        CHECK(link("b") == key);
+    }
+    SUBCASE("without it, unless the player wants that") {
+        fs::remove(all.launcher.paths.unsup_signing("a"));
+        relink_share(all.launcher, "b", first.repo_url);
+        CHECK(link("b") == key);  // still that of what friends find
+        const PublishResult answer = publish(false);
+        CHECK(answer.needs_confirm);
+        CHECK(answer.new_key);
+        CHECK(all.published().at("SHARE-LINK.txt").find("signing_key") != std::string::npos);
+        CHECK(all.launcher.instances.get("b").share->published_version == "1.0.0");
+        CHECK(publish(true).share->published_version == "1.0.1");
+        CHECK(link("b") != key);
+        CHECK_FALSE(publish(false).needs_confirm);
+    }
+}
+
+TEST_CASE("a publication waits while the host still takes in the one before") {
+    Sharing all;
+    all.publish();
+    const fs::path lock = all.hosts.repository("github", "my-pack") / "refs/heads/main.lock";
+    base::replace_file(lock, "");
+    const std::jthread host([&] {
+        base::sleep(std::chrono::milliseconds(500), {});
+        fs::remove(lock);
+    });
+    CHECK(all.publish().share->published_version == "1.0.1");
 }

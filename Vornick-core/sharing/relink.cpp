@@ -2,6 +2,7 @@
 
 #include "Vornick-core/content/changes.h"
 #include "Vornick-core/error.h"
+#include "Vornick-core/export/signing_key.h"
 #include "Vornick-core/packs/modpack.h"
 #include "Vornick-core/packs/packwiz/instance.h"
 #include "Vornick-core/sharing/clone.h"
@@ -84,13 +85,16 @@ PackShare relink_share(Launcher& launcher, const std::string& instance_id, const
 
     instance.share = share;
     ExportConfig config;
+    std::optional<std::string> signing_key;
     with_share_clone(launcher, instance, token, stop, [&](git::Clone& clone) {
         SharedConfigFile shared = read_share_config(clone);
         config = std::move(shared.config);
         share.params = std::move(shared.params);
         take_published_state(clone, share);
+        if (const auto link = clone.read(std::string(share_link_file))) signing_key = share_in_link(*link).signing_key;
     });
     config.id.clear();  // the instance's own stay
+    if (signing_key) find_signing_key(launcher.paths, instance_id, *signing_key);  // else publishing asks
     share.config_id = save_export_config(launcher.paths, instance_id, std::move(config)).id;
     enable_all_content(launcher, instance_id);
     launcher.instances.change(instance_id, [&](Instance& now) {

@@ -3,6 +3,7 @@
 #include "Vornick-core/error.h"
 #include "Vornick-core/export/export_file.h"
 #include "Vornick-core/export/signing_key.h"
+#include "Vornick-core/sharing/clone.h"
 #include "Vornick-core/sharing/readme.h"
 #include "base/http.h"
 #include "base/services.h"
@@ -76,6 +77,17 @@ PackwizShare describe_share(const Launcher& launcher, const Instance& instance) 
     return out;
 }
 
+PackwizShare describe_published(const Launcher& launcher, const Instance& instance) {
+    PackwizShare out = describe_share(launcher, instance);
+    const fs::path clone = share_clone_folder(launcher.paths, instance.id);
+    if (const auto link = git::read_file(clone, instance.share->branch, std::string(share_link_file))) {
+        PackwizShare published = share_in_link(*link);
+        out.unsup = published.unsup;
+        out.signing_key = std::move(published.signing_key);
+    }
+    return out;
+}
+
 std::string install_link(const PackwizShare& share) {
     std::vector<http::Header> fields = {{"pack_url", share.pack_url}};
     const auto add = [&](const char* key, const std::optional<std::string>& value) {
@@ -105,7 +117,7 @@ std::string install_link(const PackwizShare& share) {
 fs::path write_share_file(const Launcher& launcher, const std::string& instance_id) {
     const Instance instance = launcher.instances.get(instance_id);
     return write_export_file(launcher.paths, instance.name, "packwiz",
-                             json::to_text(describe_share(launcher, instance), true));
+                             json::to_text(describe_published(launcher, instance), true));
 }
 
 std::vector<packwiz::PackFile> files_beside_pack(const Launcher& launcher, const Instance& instance,
@@ -117,11 +129,12 @@ std::vector<packwiz::PackFile> files_beside_pack(const Launcher& launcher, const
             text_file(std::string(share_config_file),
                       json::to_text(SharedConfigFile{config, instance.share->params}, true)),
             text_file(export_stem(instance.name, "modpack") + ".packwiz", json::to_text(share, true)),
-            text_file("SHARE-LINK.txt", link)};
+            text_file(std::string(share_link_file), link)};
 }
 
 bool is_beside_pack(std::string_view path) {
-    return path == "README.md" || path == share_config_file || path == "SHARE-LINK.txt" || path.ends_with(".packwiz");
+    return path == "README.md" || path == share_config_file || path == share_link_file ||
+           (path.ends_with(".packwiz") && path.find('/') == path.npos);
 }
 
 std::optional<packwiz::PackFile> news_file(const SharePackParams& params) {

@@ -16,14 +16,17 @@ namespace Vornick_core {
 // As its record has it; throws ModpackError when the instance is not shared.
 const PackShare& share_of(const Instance&);
 
+// As the next publication will have it.
 PackwizShare describe_share(const Launcher&, const Instance&);
+// For friends now: signed, and with flavours, as what they will find.
+PackwizShare describe_published(const Launcher&, const Instance&);
 
 // Opens the launcher's web page for installations or, where there is none, the launcher itself.
 std::string install_link(const PackwizShare&);
 
 fs::path write_share_file(const Launcher&, const std::string& instance_id);  // among the downloads
 
-constexpr std::string_view share_config_file = "Vornick.share.json";
+constexpr std::string_view share_config_file = "Vornick.share.json", share_link_file = "SHARE-LINK.txt";
 
 // README.md and the others; `instance` has the share record that is being published.
 std::vector<packwiz::PackFile> files_beside_pack(const Launcher&, const Instance&, const ExportConfig&, bool has_icon);

@@ -43,8 +43,10 @@ auto change_share(AppState& state, const std::string& instance_id, Work work) tr
 } catch (const Busy&) { throw std::runtime_error("this modpack is already being published"); }
 
 Vornick_core::PublishResult publish_pack(AppState& state, const call::PublishPack& args) {
-    Vornick_core::PublishRequest request{
-        .instance_id = args.instance_id, .config_id = args.config_id, .host = parse_git_host(args.provider)};
+    Vornick_core::PublishRequest request{.instance_id = args.instance_id,
+                                         .config_id = args.config_id,
+                                         .host = parse_git_host(args.provider),
+                                         .replace_key = args.replace_key.value_or(false)};
     return change_share(state, args.instance_id, [&](const std::stop_token& stop) {
         if (args.confirm_embedded) {
             const auto asked = state.asked_to_upload.lock();
@@ -54,7 +56,8 @@ Vornick_core::PublishResult publish_pack(AppState& state, const call::PublishPac
             state.events.emit(event::publish_progress, progress);
         };
         auto result = Vornick_core::publish_pack(state.launcher, request, report, stop);
-        state.asked_to_upload.lock()->insert_or_assign(args.instance_id, result.embedded);
+        const auto& agreed_on = result.new_key ? request.agreed_on : result.embedded;  // that question comes second
+        state.asked_to_upload.lock()->insert_or_assign(args.instance_id, agreed_on);
         return result;
     });
 }
@@ -102,7 +105,7 @@ Vornick_core::ShareRepoInfo share_repo_info(AppState& state, const call::ShareRe
 }
 
 std::string share_link(AppState& state, const call::ShareLink& args) {
-    return install_link(describe_share(state.launcher, state.launcher.instances.get(args.instance_id)));
+    return install_link(describe_published(state.launcher, state.launcher.instances.get(args.instance_id)));
 }
 
 std::string write_share_file(AppState& state, const call::WriteShareFile& args) {

@@ -133,16 +133,16 @@ export function sharingCommands({ emit, cancelled, mods, find, state, files: cou
     },
     forge_disconnect: ({ provider }) => void accounts.delete(provider),
     publish_pack: async ({ instanceId, configId, confirmEmbedded }) => {
-      if (!confirmEmbedded) return { needs_confirm: true, embedded: ['mods/our-own-tweaks.jar', 'mods/borrowed-mod-1.2.jar'], share: null }
+      if (!confirmEmbedded) return { needs_confirm: true, embedded: ['mods/our-own-tweaks.jar', 'mods/borrowed-mod-1.2.jar'], new_key: false, share: null }
       for (const stage of ['start', 'writing', 'commit', 'ref']) {
         emit('publish://progress', { stage, file: '', done_bytes: 48_000_000, total_bytes: 48_000_000 })
         await wait(900)
-        if (cancelled.delete(instanceId)) return { needs_confirm: false, embedded: [], share: null }
+        if (cancelled.delete(instanceId)) return { needs_confirm: false, embedded: [], new_key: false, share: null }
       }
       const published = { config_id: configId, last_published: new Date().toISOString() }
       find(instanceId).share = { ...(find(instanceId).share ?? share({ published_version: '1.0.0' })), incomplete: false, ...published }
       pending = false
-      return { needs_confirm: false, embedded: [], share: find(instanceId).share }
+      return { needs_confirm: false, embedded: [], new_key: false, share: find(instanceId).share }
     },
     share_link: () => 'vornick://install?pack_url=https%3A%2F%2Fraw.githubusercontent.com%2Fjuniper%2Fskyblock-evenings%2Fmain%2Fpack.toml',
     share_pending_changes: () => pending,

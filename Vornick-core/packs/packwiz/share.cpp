@@ -74,15 +74,6 @@ void take(PackwizShare& share, const std::string& key, const std::string& value)
     else if (key == "jvm_args" && !base::trim(value).empty()) share.jvm_args = words(value);
 }
 
-// Only the query of a link matters.
-PackwizShare from_link(std::string_view link) {
-    link = link.substr(0, link.find('#'));
-    const std::size_t query = std::min(link.find('?'), link.size() - 1);
-    PackwizShare share;
-    for (const auto& [key, value] : http::parse_form(link.substr(query + 1))) take(share, key, value);
-    return share;
-}
-
 PackwizShare from_file(const std::string& path) {
     const std::string text = with_io_errors([&] { return base::read_file(path); });
     try {
@@ -92,9 +83,17 @@ PackwizShare from_file(const std::string& path) {
 
 }  // namespace
 
+PackwizShare share_in_link(std::string_view link) {
+    link = link.substr(0, link.find('#'));
+    const std::size_t query = std::min(link.find('?'), link.size() - 1);
+    PackwizShare share;
+    for (const auto& [key, value] : http::parse_form(link.substr(query + 1))) take(share, key, value);
+    return share;
+}
+
 PackwizShare resolve_share(const std::string& input) {
     const bool is_link = base::ascii_lower(input.substr(0, input.find("://") + 3)) == "vornick://";
-    PackwizShare share = is_link ? from_link(input) : from_file(input);
+    PackwizShare share = is_link ? share_in_link(input) : from_file(input);
     if (base::trim(share.pack_url).empty()) throw ModpackError("packwiz share is missing pack_url", "bad-share");
     if (!http::is_web_address(share.pack_url))
         throw ModpackError("a shared modpack's address must begin with https:// or http://");

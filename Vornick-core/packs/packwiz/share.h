@@ -28,6 +28,8 @@ struct PackwizShare {
 
 // `input` is a "vornick://" link or the path of a share file. Throws CoreError.
 PackwizShare resolve_share(const std::string& input);
+// Only the link's query matters, and nothing has to be there.
+PackwizShare share_in_link(std::string_view);
 
 // What the page passes on of a share when it creates the instance.
 struct PackInstallMeta {

@@ -31,6 +31,7 @@ export interface PackShare {
 export interface PublishResult {
   needs_confirm: boolean
   embedded: string[]
+  new_key: boolean
   share: PackShare | null
 }
 export interface PublishProgress {

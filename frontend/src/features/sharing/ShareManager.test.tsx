@@ -36,7 +36,7 @@ async function open(shared: PackShare | null, ...publish: (() => Partial<Publish
       configs = [...configs.filter(one => one.id !== saved.id), saved]
       return saved
     },
-    publish_pack: () => ({ needs_confirm: false, embedded: [], share: null, ...publish.shift()!() }),
+    publish_pack: () => ({ needs_confirm: false, embedded: [], new_key: false, share: null, ...publish.shift()!() }),
     get_instances: () => [found],
     share_link: () => 'vornick://install?pack_url=x',
     share_pending_changes: () => false,
@@ -67,6 +67,14 @@ test('files are uploaded only after the player has seen their names', async () =
     [true, 'c1'],
   ])
   expect(configs()).toHaveLength(1) // whatever the number of attempts
+})
+
+test('a signature that friends refuse is published only when the player wants that', async () => {
+  const { calls } = await open(share(), () => ({ needs_confirm: true, new_key: true }), () => ({}))
+  await press('Publish update')
+  expect(document.body.textContent).toContain('Friends would stop getting updates')
+  await press('Publish anyway')
+  expect(calls('publish_pack').map(({ replaceKey }) => replaceKey)).toEqual([false, true])
 })
 
 test('a choice is kept even if the dialog closes at once', async () => {
@@ -102,7 +110,7 @@ test('a publication that was cancelled is not told as a success', async () => {
   answers.publish_pack = () => new Promise<PublishResult>(done => (finish = done))
   await press('Publish update')
   await press('Cancel')
-  await act(async () => finish({ needs_confirm: false, embedded: [], share: null }))
+  await act(async () => finish({ needs_confirm: false, embedded: [], new_key: false, share: null }))
   expect(toasts()).toContain('Publishing cancelled')
   expect(calls('cancel_op')).toEqual([{ instanceId: expect.stringMatching(/^publish:shared-/) }])
 })

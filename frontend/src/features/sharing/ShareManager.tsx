@@ -82,6 +82,17 @@ export function ShareManager({ instance, inUse, onSync, onClose }: Props) {
           </span>
         </ConfirmDialog>
       )}
+      {sharing.newKey && (
+        <ConfirmDialog
+          danger
+          title={t('share.newKeyTitle')}
+          confirm={t('share.publishAnyway')}
+          onConfirm={() => void sharing.publish(true, true)}
+          onClose={sharing.declineNewKey}
+        >
+          {t('share.newKeyBody')}
+        </ConfirmDialog>
+      )}
     </Dialog>
   )
 }

@@ -46,6 +46,8 @@ export function useSharing(instance: Instance, provider: GitHost, onTokenRefused
   const [progress, setProgress] = useState<PublishProgress | null>(null)
   /** Files that the player has to agree to before they are uploaded. */
   const [embedded, setEmbedded] = useState<string[] | null>(null)
+  /** The player has to agree to a signature that friends refuse. */
+  const [newKey, setNewKey] = useState(false)
   const cancelled = useRef(false)
   useEffect(() => on('publish://progress', setProgress), [])
 
@@ -54,18 +56,20 @@ export function useSharing(instance: Instance, provider: GitHost, onTokenRefused
     await pending.reload()
   })
 
-  const publish = async (confirmEmbedded: boolean) => {
+  const publish = async (confirmEmbedded: boolean, replaceKey = false) => {
     settled()
     cancelled.current = false
     setEmbedded(null)
+    setNewKey(false)
     setProgress(null)
     setPublishing(true)
     clearError()
     try {
       await flushInstance(instanceId)
       const configId = await content.save()
-      const answer = await call('publish_pack', { instanceId, configId, confirmEmbedded, provider })
-      if (answer.needs_confirm) setEmbedded(answer.embedded)
+      const answer = await call('publish_pack', { instanceId, configId, confirmEmbedded, provider, replaceKey })
+      if (answer.new_key) setNewKey(true)
+      else if (answer.needs_confirm) setEmbedded(answer.embedded)
       else if (cancelled.current) pushToast(t('share.publishCancelled'))
       else pushToast(t('share.publishedToast'), 'success')
     } catch (error) {
@@ -86,6 +90,8 @@ export function useSharing(instance: Instance, provider: GitHost, onTokenRefused
     embedded,
     publish,
     declineEmbedded: () => setEmbedded(null),
+    newKey,
+    declineNewKey: () => setNewKey(false),
     cancel() {
       cancelled.current = true
       call('cancel_op', { instanceId: `publish:${instanceId}` }).catch(() => {})
