@@ -2,6 +2,7 @@
 
 #include "base/file.h"
 #include "base/text.h"
+#include "packwiz/content_kinds.h"
 
 #include <algorithm>
 #include <array>
@@ -25,6 +26,11 @@ bool is_clutter(const std::string& name) {
     return name.starts_with('.') || lower == "desktop.ini" || lower == "thumbs.db";
 }
 
+// What a pack had to write over stays beside it like that, where there is no trash. A mod that is off is still wanted.
+bool is_old_copy(std::string_view path) {
+    return path.ends_with(".disabled") && !packwiz::is_content_folder(path.substr(0, path.find('/')));
+}
+
 // What a folder holds, by name. `error` says that it could not be read to the end.
 std::vector<Entry> entries_of(const fs::path& folder, const std::string& path, const PathSet& left_out,
                               std::error_code& error) {
@@ -38,7 +44,7 @@ std::vector<Entry> entries_of(const fs::path& folder, const std::string& path, c
         if (!is_folder && type != fs::file_type::regular) continue;
         const std::uint64_t size = is_folder ? 0 : entry->file_size(gone);
         std::string shown = base::as_utf8(name), below = path.empty() ? shown : path + '/' + shown;
-        if (gone || (!is_folder && left_out.contains(below))) continue;
+        if (gone || (!is_folder && (left_out.contains(below) || is_old_copy(below)))) continue;
         out.push_back({std::move(below), std::move(shown), entry->path(), is_folder, size});
     }
     std::ranges::sort(out, {}, [](const Entry& entry) -> const std::string& { return entry.on_disk.native(); });

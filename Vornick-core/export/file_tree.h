@@ -1,5 +1,5 @@
 // The files of an instance's game folder, as far as they can travel in a pack. Hidden ones and links cannot, nor what
-// file managers leave behind.
+// file managers and pack updates leave behind.
 #pragma once
 
 #include "base/json.h"

@@ -37,8 +37,8 @@ void describe(const std::vector<ExportNode>& nodes, std::string& out) {
 
 TEST_CASE("the tree has the files that can travel, by name") {
     const Game game({"mods/a.jar", "mods/b.jar", "mods/deep/er/c", "resourcepacks/", "shaderpacks/Desktop.INI",
-                     "shaderpacks/.x", "Mods/a", "config/THUMBS.db", "config/thumbs.db.bak", ".git/a", "b.txt", "A.txt",
-                     "bad\xff", "empty/"});
+                     "shaderpacks/.x", "Mods/a", "config/THUMBS.db", "config/thumbs.db.bak", "config/a.disabled",
+                     ".git/a", "b.txt", "A.txt", "bad\xff", "empty/"});
     fs::create_directory_symlink("..", game.folder.path() / "loop");
     ::mkfifo((game.folder.path() / "pipe").c_str(), 0600);
     std::string tree;

@@ -93,7 +93,7 @@ PackShare relink_share(Launcher& launcher, const std::string& instance_id, const
         take_published_state(clone, share);
         if (const auto link = clone.read(std::string(share_link_file))) signing_key = share_in_link(*link).signing_key;
     });
-    config.id.clear();  // the instance's own stay
+    config.id.clear();                                                             // the instance's own stay
     if (signing_key) find_signing_key(launcher.paths, instance_id, *signing_key);  // else publishing asks
     share.config_id = save_export_config(launcher.paths, instance_id, std::move(config)).id;
     enable_all_content(launcher, instance_id);
