@@ -96,7 +96,8 @@ int main(int count, char** arguments) {
     const std::size_t blank = ids.find(' ');
     const PackVersion pack{"modrinth", ids.substr(0, blank), ids.substr(blank + 1)};
 
-    double ours = not_measured, curl = not_measured, aria2c = not_measured, up_to_date = not_measured;
+    double ours = not_measured, chosen = not_measured, curl = not_measured, aria2c = not_measured,
+           up_to_date = not_measured;
     const fs::path data = folder.path() / "data", files = folder.path() / "files";
     for (int round = 0; round < 5; ++round) {  // in turn, so that a busy moment meets all
         fs::remove_all(data);
@@ -107,6 +108,8 @@ int main(int count, char** arguments) {
         time(up_to_date, [&] {
             if (pack_state(launcher, launcher.instances.get(instance.id)) != PackState::complete) std::abort();
         });
+        preflight(launcher, pack, quietly, {});
+        time(chosen, [&] { install_modpack(launcher, pack, {}, quietly, quietly, {}); });
         time(curl, [&] { run("curl -s --parallel --parallel-max 16 -K ../curl", files); });
         fs::remove_all(files);
         time(aria2c, [&] { run("aria2c -q -j 16 -x 1 --file-allocation=none -i ../aria2c", files); });
@@ -116,6 +119,8 @@ int main(int count, char** arguments) {
         "modpack %.2f s (%d mods and %d settings, 50 ms away; the files alone: curl --parallel %.2f s, aria2c "
         "%.2f s; 16 connections each)\n",
         ours, mods, settings, curl, aria2c);
+    std::printf("modpack-chosen %.2f s (from the player's choice of parts on, when the archive is there already)\n",
+                chosen);
     std::printf("modpack-up-to-date %.4f s (added to a launch; to stay under 0.05 s)\n", up_to_date);
     server.kill();
     server.wait();
