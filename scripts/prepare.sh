@@ -5,7 +5,7 @@ to_build=(g++ ccache cmake ninja-build pkg-config libcurl4-openssl-dev libssl-de
   libbrotli-dev libgit2-dev)
 to_run=(libgl1-mesa-dri xdg-utils ca-certificates)
 to_test=(doctest-dev default-jdk-headless webkit2gtk-driver xvfb dbus-daemon openbox xdotool
-  x11-utils libglib2.0-bin python3-gi gir1.2-gtk-3.0 signify-openbsd git)
+  x11-utils libglib2.0-bin python3-gi gir1.2-gtk-3.0 signify-openbsd git unzip)
 to_bench=(aria2 curl zip) # what downloads and archives are compared with
 
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)

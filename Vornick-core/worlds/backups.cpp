@@ -4,9 +4,7 @@
 #include "Vornick-core/export/export_file.h"
 #include "Vornick-core/worlds/file_time.h"
 #include "Vornick-core/worlds/worlds.h"
-#include "base/archive.h"
 #include "base/cancelled.h"
-#include "base/names.h"
 #include "base/new_file.h"
 #include "base/text.h"
 #include "base/zip_writer.h"
@@ -52,13 +50,6 @@ std::string local_time() {
     ::localtime_r(&now, &local);
     char text[sizeof "2026-03-03_14-05-09" + 8];
     return {text, std::strftime(text, sizeof text, "%Y-%m-%d_%H-%M-%S", &local)};
-}
-
-// The world among what an archive held; the game's own backups have theirs in a folder, too.
-fs::path world_in(const fs::path& unpacked) {
-    for (const fs::directory_entry& entry : fs::directory_iterator(unpacked))
-        if (fs::is_regular_file(entry.path() / "level.dat")) return entry.path();
-    throw ModpackError("there is no world in this backup");
 }
 
 }  // namespace
@@ -121,30 +112,6 @@ std::vector<WorldBackup> list_backups(const Paths& paths, const std::string& ins
     }
     std::ranges::stable_sort(backups, std::greater(), &WorldBackup::modified);
     return backups;
-}
-
-std::string restore_backup(const Paths& paths, const std::string& instance_id, const std::string& filename,
-                           std::stop_token stop) {
-    if (!base::is_plain_name(filename)) throw ModpackError("invalid backup name");
-    const fs::path backups = paths.instance_game_dir(instance_id) / "backups";
-    const fs::path saves = paths.instance_saves_dir(instance_id);
-    return with_io_errors([&] {
-        const base::StagingFolder staged(backups / ("." + filename + "~"));
-        try {
-            base::unpack(backups / filename, staged.path(), stop);
-        } catch (const base::ArchiveError& failure) { throw ModpackError("zip: " + std::string(failure.what())); }
-        const fs::path world = world_in(staged.path());
-        const std::string name = world.filename().string();
-        const std::string folder = base::first_free(
-            name, [&](const std::string& taken) { return fs::exists(fs::symlink_status(saves / taken)); },
-            [&](const std::string& n) { return std::string(base::first_bytes(name, longest_stem)) + " (" + n + ")"; });
-        base::create_folders(saves);
-        base::flush_file_system(world);
-        std::error_code error;
-        fs::rename(world, saves / folder, error);
-        if (error) throw IoError(saves / folder, error);
-        return folder;
-    });
 }
 
 }  // namespace Vornick_core::saves

@@ -29,8 +29,4 @@ fs::path export_world(const Paths&, const std::string& instance_id, const std::s
 
 std::vector<WorldBackup> list_backups(const Paths&, const std::string& instance_id);  // the newest first
 
-// Unpacks a backup to a world of its own, whose folder it returns. The world that it was made of stays as it is.
-std::string restore_backup(const Paths&, const std::string& instance_id, const std::string& filename,
-                           std::stop_token = {});
-
 }  // namespace Vornick_core::saves

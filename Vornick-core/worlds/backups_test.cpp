@@ -61,27 +61,6 @@ TEST_CASE("a backup unpacks to the same world") {
     CHECK(entries(out / "New Wörld \U0001F30D") == 4);
 }
 
-TEST_CASE("a restored backup is a world beside the present one") {
-    const Instance in;
-    in.write("w/level.dat", "old");
-    const std::string backup = backup_world(in.paths, "i", "w");
-    in.write("w/level.dat", "new");
-    CHECK(restore_backup(in.paths, "i", backup) == "w (2)");
-    CHECK(base::read_file(in.saves / "w/level.dat") == "new");
-    CHECK(base::read_file(in.saves / "w (2)/level.dat") == "old");
-    fs::remove_all(in.saves);
-    CHECK(restore_backup(in.paths, "i", backup) == "w");
-
-    std::stop_source cancelled;
-    cancelled.request_stop();
-    CHECK_THROWS_AS(restore_backup(in.paths, "i", backup, cancelled.get_token()), base::Cancelled);
-    fs::resize_file(in.backups / backup, 100);
-    CHECK_THROWS_AS(restore_backup(in.paths, "i", backup), ModpackError);
-    CHECK_THROWS_AS(restore_backup(in.paths, "i", "../saves/w"), ModpackError);
-    CHECK(entries(in.saves) == 1);
-    CHECK(entries(in.backups) == 1);
-}
-
 TEST_CASE("a backup is complete or not there") {
     const Instance in;
     CHECK_THROWS_WITH(backup_world(in.paths, "i", "none"), "modpack error: world not found");

@@ -44,7 +44,7 @@ void delete_world(AppState& state, const call::DeleteWorld& args) {
     saves::delete_world(saves_dir(state, args.instance_id), args.folder);
 }
 
-// Packing or unpacking a large world takes minutes: cancel_op ends it by the world's own key.
+// Packing a large world takes minutes: cancel_op ends it by the world's own key.
 template <class Pack>
 auto pack(AppState& state, const std::string& instance_id, const std::string& world, Pack pack_world) {
     Operation operation = work_on_world(state, instance_id, world);
@@ -58,10 +58,6 @@ std::string backup_world(AppState& state, const call::BackupWorld& args) {
 
 std::string export_world(AppState& state, const call::ExportWorld& args) {
     return pack(state, args.instance_id, args.world, saves::export_world);
-}
-
-std::string restore_world_backup(AppState& state, const call::RestoreWorldBackup& args) {
-    return pack(state, args.instance_id, args.filename, saves::restore_backup);
 }
 
 std::vector<saves::WorldBackup> list_world_backups(AppState& state, const call::ListWorldBackups& args) {
@@ -94,9 +90,8 @@ bool toggle_star(AppState& state, const call::ToggleStar& args) {
 }  // namespace
 
 Commands world_commands() {
-    return {list_worlds,          world_icon,         delete_world,   backup_world,
-            export_world,         list_world_backups, list_datapacks, install_datapack,
-            set_datapack_enabled, remove_datapack,    toggle_star,    restore_world_backup};
+    return {list_worlds,    world_icon,       delete_world,         backup_world,    export_world, list_world_backups,
+            list_datapacks, install_datapack, set_datapack_enabled, remove_datapack, toggle_star};
 }
 
 }  // namespace desktop

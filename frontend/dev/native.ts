@@ -154,7 +154,6 @@ const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => 
   delete_world: ({ folder }) => void (worlds = worlds.filter(world => world.folder !== folder)),
   backup_world: () => wait(1500).then(() => 'New World_2026-10-31_20-00-00.zip'),
   export_world: () => wait(1500).then(() => '/home/player/Downloads/New-World.zip'),
-  restore_world_backup: () => wait(1500).then(() => 'New World (2)'),
   list_world_backups: () => (wish.has('empty-places') ? [] : places.backups),
   list_datapacks: () => (wish.has('empty-places') ? [] : places.datapacks),
   install_datapack: () => wait(800).then(() => 'sky-islands-2.2.zip'),

@@ -33,7 +33,7 @@ function level(name, seed) {
 
 const entries = (folder) => (fs.existsSync(folder) ? fs.readdirSync(folder) : [])
 
-test('a world is backed up, its seed is exact, it goes to the trash, and comes back from its backup', async (t) => {
+test('a world is backed up, its seed is exact, and it goes to the trash', async (t) => {
   const app = await startLauncher(t, {
     files: { ...files, [`${game}/saves/Höhle/level.dat`]: level('Deep cave', -4172144997902289642n), [`${game}/saves/Höhle/icon.png`]: picture },
   })
@@ -60,13 +60,6 @@ test('a world is backed up, its seed is exact, it goes to the trash, and comes b
   assert.deepEqual(entries(path.join(folder, 'saves')), [])
   assert.deepEqual(entries(path.join(app.env.XDG_DATA_HOME, 'Trash/files')), ['Höhle'])
   await until('no world to join', async () => (await app.call('get_instance', { id: 'a' })).auto_join === null)
-
-  await app.use('Backups')
-  await app.screenshot('world-backups.png')
-  await app.use('Restore')
-  await app.waitFor('[role=status] p', '“Höhle” is back')
-  await app.waitFor('h3', 'Deep cave')
-  assert.deepEqual(entries(path.join(folder, 'saves')), ['Höhle'])
 })
 
 test('a server is added, and shows who is there', async (t) => {

@@ -130,7 +130,7 @@ export function WorldsView({ instanceId, canPlay, onQuickPlay, onRemoved }: Worl
       </LoadState>
 
       {menu && <WorldMenu {...menu} act={act} onDelete={({ folder }) => setOpen({ what: 'delete', folder })} onClose={() => setMenu(null)} />}
-      {open?.what === 'backups' && <WorldBackupsDialog {...{ instanceId, act }} onClose={close} />}
+      {open?.what === 'backups' && <WorldBackupsDialog instanceId={instanceId} onClose={close} />}
       {opened && open?.what === 'details' && (
         <WorldDetailsDialog {...{ instanceId, canPlay, actions, act }} world={opened} onClose={close} />
       )}

@@ -18,7 +18,7 @@ export function worldActions(t: Translate, instanceId: string, reload: () => Pro
   const change = (edit: (worlds: WorldInfo[]) => WorldInfo[]) => changeKnown(`worlds:${instanceId}`, edit)
 
   /** Backing up and exporting take as long as the world is large. */
-  async function pack(world: Pick<WorldInfo, 'folder' | 'name'>, doing: TextKey, work: () => Promise<string>) {
+  async function pack(world: WorldInfo, doing: TextKey, work: () => Promise<string>) {
     const operation = `world:${instanceId}:${world.folder}`
     if (packing.has(operation)) {
       pushToast(t('worlds.busy', { name: world.name }))
@@ -50,12 +50,6 @@ export function worldActions(t: Translate, instanceId: string, reload: () => Pro
         const path = await call('export_world', { instanceId, world: world.folder })
         call('reveal_path', { path }).catch(() => {})
         return t('worlds.savedTo', { path })
-      }),
-    restore: (filename: string) =>
-      pack({ folder: filename, name: filename }, 'worlds.restoring', async () => {
-        const name = await call('restore_world_backup', { instanceId, filename })
-        await reload()
-        return t('worlds.restored', { name })
       }),
     async copySeed({ seed_text }: WorldInfo) {
       if (await copyText(seed_text ?? '')) pushToast(t('worlds.seedCopied'), 'success')
