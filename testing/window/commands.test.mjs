@@ -226,7 +226,7 @@ test('commands for packs, accounts, skins, settings and the launcher itself', as
   await say('modpack status', 'Plain is not a modpack instance.')
   await say('instance select harbour; modpack status', /^Harbour: not installed → 2/)
   await say('modpack sync', 'Syncing Harbour…')
-  await app.waitFor('[role=status] p', 'Modpack is up to date')
+  await app.waitFor('[role=status] p', 'Installed Harbour')
   await say('modpack repair', 'Repairing Harbour…')
   await until('the end of the repair', () => app.inPage(() => window.told.includes('Modpack is up to date')))
   await say('modpack unlock', 'Modpack unlocked.')
