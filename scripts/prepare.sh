@@ -48,11 +48,34 @@ configured() {
 
 # configure FOLDER CMAKE_OPTIONS...
 configure() {
-  configured "$1" || set -- "$@" --fresh
-  cmake -S "$root" -B "$root/$1" -G Ninja "${@:2}" >&2
+  if ! configured "$1"; then
+    set -- "$@" --fresh
+    echo "Building everything in $1, which takes minutes; later only what has changed" >&2
+  fi
+  mkdir -p "$root/$1"
+  local log=$root/$1/configure.log
+  cmake -S "$root" -B "$root/$1" -G Ninja "${@:2}" >"$log" 2>&1 && return
+  cat "$log" >&2
+  exit 1
 }
 
 # build FOLDER TARGETS... Says nothing when there is nothing to do.
 build() {
-  (cd "$root/$1" && ninja "${@:2}" | { grep -vE '^ninja: no work to do|Re-checking globbed' || true; }) >&2
+  (cd "$root/$1" && ninja "${@:2}" | { grep -vE '^ninja: no work to do|Re-checking globbed' || true; } | on_one_line) >&2
+}
+
+# Shows the steps of a build in one line of a terminal, and everything else as it comes.
+on_one_line() {
+  [[ -t 2 ]] || exec cat
+  local line width=${COLUMNS:-80} step=
+  while IFS= read -r line; do
+    if [[ $line == \[*/*\]* ]]; then
+      step=${line:0:width-1}
+      printf '\r\033[K%s' "$step"
+    else
+      printf '%s%s\n' "${step:+$'\n'}" "$line"
+      step=
+    fi
+  done
+  [[ -z $step ]] || printf '\r\033[K'
 }
