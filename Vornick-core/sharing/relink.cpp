@@ -1,6 +1,7 @@
 #include "Vornick-core/sharing/relink.h"
 
 #include "Vornick-core/content/changes.h"
+#include "Vornick-core/content/players_pack.h"
 #include "Vornick-core/error.h"
 #include "Vornick-core/export/signing_key.h"
 #include "Vornick-core/packs/modpack.h"
@@ -121,13 +122,17 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
     Instance follower = instance;
     follower.pack = PackwizPack{packwiz::local_url(files.path() / "pack.toml"), config && config->unsup};
     follower.unsup_public_key.reset();  // the player's own account vouches for it
-    with_modpack_errors([&] {
-        packwiz::SyncOptions options = sync_options(launcher, follower);
-        options.replace_preserved = true;  // what was published counts
-        options.on_installed = follow_installed(launcher, instance_id);
-        launcher.pack_installer().sync(options, true, as_launch_progress(instance_id, on_progress), stop);
-    });
-    restore_pack_content(launcher, instance_id);
+    const auto install = [&] {
+        with_modpack_errors([&] {
+            packwiz::SyncOptions options = sync_options(launcher, follower);
+            options.replace_preserved = true;  // what was published counts
+            options.on_installed = follow_installed(launcher, instance_id);
+            launcher.pack_installer().sync(options, true, as_launch_progress(instance_id, on_progress), stop);
+        });
+        restore_pack_content(launcher, instance_id);
+    };
+    if (follows_pack(launcher, instance)) install();
+    else install_as_players(launcher, instance_id, install);
     launcher.instances.change(instance_id, [&](Instance& now) {
         if (now.share == share) now.share = published;
     });

@@ -1,5 +1,6 @@
 #include "Vornick-core/sharing/share_state.h"
 
+#include "Vornick-core/content/changes.h"
 #include "Vornick-core/content/installed.h"
 #include "Vornick-core/sharing/relink.h"
 #include "Vornick-core/sharing/share_files.h"
@@ -108,4 +109,40 @@ TEST_CASE("another computer takes a shared repository over") {
         CHECK_FALSE(has_unpublished_changes(all.launcher, "a"));
         CHECK(list_mods(all.launcher, "a").size() == 2);
     }
+}
+
+TEST_CASE("what comes from the shared copy is its author's to change, and goes when it has left the copy") {
+    Sharing all;
+    all.write("a", "mods/own.jar", "mine");
+    const PackShare first = all.publish({"own.jar"}).share.value();
+    all.launcher.instances.create({.id = "b", .name = "b", .minecraft_version = "1.20.1", .modpack_locked = false});
+    relink_share(all.launcher, "b", first.repo_url);
+    const auto sync = [&] { sync_from_shared(all.launcher, "b", [](const LaunchProgress&) {}, {}); };
+    const auto mods = [&] {
+        std::string out;
+        for (const InstalledMod& mod : list_mods(all.launcher, "b"))
+            out += mod.filename + (mod.managed      ? " of the pack, "
+                                   : mod.project_id ? " from " + mod.source + ", "
+                                                    : ", ");
+        return out;
+    };
+    sync();
+    CHECK(mods() == "own.jar, doors.jar from curseforge, lamps.jar from modrinth, ");
+    CHECK_FALSE(has_unpublished_changes(all.launcher, "b"));
+
+    remove_content(all.launcher, "b", "mods/doors.jar");
+    CHECK(mods() == "own.jar, lamps.jar from modrinth, ");
+    sync();
+    CHECK(mods() == "own.jar, doors.jar from curseforge, lamps.jar from modrinth, ");
+
+    remove_content(all.launcher, "a", "mods/lamps.jar");
+    remove_content(all.launcher, "a", "mods/own.jar");
+    all.publish();
+    all.server.serve("/github-web/*", {.status = 503});
+    CHECK_THROWS_AS(sync(), CoreError);
+    CHECK(mods() == "own.jar, doors.jar from curseforge, lamps.jar from modrinth, ");
+    all.server.answer("/github-web/*", [&](const testing::Request& request) { return all.hosts.answer(request); });
+    sync();
+    CHECK(mods() == "doors.jar from curseforge, ");
+    CHECK_FALSE(has_unpublished_changes(all.launcher, "b"));
 }
