@@ -138,13 +138,13 @@ Instance InstanceManager::create_custom(std::string_view name, const std::string
     return add(std::move(instance));
 }
 
-void InstanceManager::remove(const std::string& id, const InUse& in_use, Removal how) {
+void InstanceManager::remove(const std::string& id, const InUse& in_use, base::Removal how) {
     const auto take_away = [&] {
         const auto locked = lock(id);
         if (load(id).featured) throw ModpackError("Featured packs can't be deleted");
         if (in_use(id)) throw InstanceInUse(id);
         const fs::path folder = paths_.instance_dir(id);
-        return how == Removal::to_trash && base::move_to_trash(folder) ? fs::path() : discard(paths_, folder);
+        return base::move_to_trash(folder, how) ? fs::path() : discard(paths_, folder);
     };
     delete_folder(take_away());
 }

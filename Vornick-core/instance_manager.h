@@ -4,6 +4,7 @@
 #include "Vornick-core/instance.h"
 #include "Vornick-core/paths.h"
 #include "base/threads.h"
+#include "base/trash.h"
 
 #include <filesystem>
 #include <functional>
@@ -44,8 +45,7 @@ public:
 
     // Both may take as long as it takes to delete gigabytes; others see at once that all is gone. What cannot be
     // deleted is told, and tried again by finish_removals().
-    enum class Removal { for_good, to_trash };  // without a trash, that is for good, too
-    void remove(const std::string& id, const InUse&, Removal = Removal::for_good);
+    void remove(const std::string& id, const InUse&, base::Removal = base::Removal::for_good);
     // Moves the game folder, worlds included, to the trash, and forgets the installed pack.
     void uninstall_game(const std::string& id, const InUse&);
     // For the start of the launcher, which may have ended in the middle of one.

@@ -28,8 +28,8 @@ fs::path Paths::instance_dir(std::string_view id) const {
     return instances_dir() / id;
 }
 
-fs::path Paths::modpack_archive_cache(std::string_view provider, std::string_view key) const {
-    std::string name = std::string(provider) + '-';
+fs::path Paths::modpack_archive_cache(packwiz::Source provider, std::string_view key) const {
+    std::string name = std::string(provider.name()) + '-';
     for (const char c : key) {
         if (is_ascii_alphanumeric(c) || c == '-') name += c;
         else if (!continues_character(c)) name += '_';  // one for each character, not each byte

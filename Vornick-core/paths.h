@@ -1,6 +1,8 @@
 // Where everything lies in the data folder.
 #pragma once
 
+#include "packwiz/source.h"
+
 #include <cstdint>
 #include <filesystem>
 #include <string_view>
@@ -36,8 +38,8 @@ public:
     fs::path instance_branding_dir(std::string_view id) const { return instance_dir(id) / "branding"; }
     fs::path modpack_manifest(std::string_view id) const { return instance_dir(id) / "packwiz.json"; }
     // Of a pack that was installed from a file, as long as something of it is missing; see modpack_archive_cache().
-    fs::path kept_archive(std::string_view id, std::string_view provider) const {
-        return instance_dir(id) / ("pack." + std::string(provider));
+    fs::path kept_archive(std::string_view id, packwiz::Source provider) const {
+        return instance_dir(id) / ("pack." + std::string(provider.name()));
     }
     fs::path user_content(std::string_view id) const { return instance_dir(id) / "user_content.json"; }
     fs::path export_configs(std::string_view id) const { return instance_dir(id) / "export_configs.json"; }
@@ -52,8 +54,8 @@ public:
     fs::path modrinth_cache_dir() const { return shared_dir() / "modrinth-cache"; }
     fs::path curseforge_cache_dir() const { return shared_dir() / "curseforge-cache"; }
     fs::path modpack_cache_dir() const { return shared_dir() / "modpack-cache"; }
-    // A downloaded pack archive; `key` names it at its provider, "modrinth" or "curseforge".
-    fs::path modpack_archive_cache(std::string_view provider, std::string_view key) const;
+    // A downloaded pack archive; `key` names it at its provider.
+    fs::path modpack_archive_cache(packwiz::Source provider, std::string_view key) const;
 
 private:
     fs::path root_;

@@ -83,7 +83,7 @@ std::vector<Header> parse_form(std::string_view);
 std::string percent_encode(std::string_view);  // one path segment or query value
 std::string percent_decode(std::string_view);  // a "%" without two digits stays
 std::string reason(int status);                // "404 Not Found"
-std::string_view refusal_code(int status);     // of an error that tells of it: "not-found", "busy" or none
+std::string_view refusal_code(int status);     // of an error that tells of it: "not-found", "unauthorized", "busy"
 
 // Whether an address begins with http:// or https://: what comes from others may not name anything else.
 bool is_web_address(std::string_view);

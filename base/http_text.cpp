@@ -170,6 +170,7 @@ std::vector<Header> parse_form(std::string_view text) {
 }
 
 std::string_view refusal_code(int status) {
+    if (status == 401) return "unauthorized";
     if (status == 404 || status == 410) return "not-found";
     return status == 429 || status >= 500 ? "busy" : "";
 }

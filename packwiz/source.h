@@ -1,7 +1,10 @@
 #pragma once
 
+#include "base/json.h"
+
 #include <compare>
 #include <concepts>
+#include <string>
 #include <string_view>
 
 namespace packwiz {
@@ -25,3 +28,13 @@ private:
 };
 
 }  // namespace packwiz
+
+template <>
+struct json::Codec<packwiz::Source> {
+    static void read(const Value& value, packwiz::Source& out) {
+        std::string name;
+        json::read(value, name);
+        out = name;
+    }
+    static void write(packwiz::Source in, Value& out) { json::write(std::string(in.name()), out); }
+};

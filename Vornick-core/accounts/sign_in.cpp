@@ -51,7 +51,8 @@ AccountStore MicrosoftSignIn::sign_in(const Report& report, const std::stop_toke
     if (application.empty())
         throw CoreError(
             "This launcher was built without a Microsoft application id, so it cannot sign in with "
-            "Microsoft. Offline accounts work.");
+            "Microsoft. Offline accounts work.",
+            "no-application");
     const auto flow = tillvane::msa::Auth{application}.request_device_code(stop);
     report(SignInCode{flow.user_code(), flow.verification_uri(), flow.message()});
     return accounts_.add_microsoft(flow.wait(stop));

@@ -127,14 +127,15 @@ void enable_all_content(const Launcher& launcher, const std::string& instance_id
     }
 }
 
-void remove_content(const Launcher& launcher, const std::string& instance_id, const std::string& shown_path) {
+void remove_content(const Launcher& launcher, const std::string& instance_id, const std::string& shown_path,
+                    base::Removal how) {
     check_path(shown_path);
     const ContentFolder content(launcher.paths.instance_game_dir(instance_id));
     const std::string path = on_disk(launcher.paths.instance_game_dir(instance_id), shown_path);
     const ContentRecords records = content_records(launcher, instance_id);
     if (records.pack_lists(path) && !records.is_own(path)) throw ModpackError("Modpack content can't be removed");
     if (!records.pack_lists(path) && !can_be_fetched(records, path))
-        for (const fs::path& file : {content.plain(path), content.switched_off(path)}) base::move_to_trash(file);
+        for (const fs::path& file : {content.plain(path), content.switched_off(path)}) base::move_to_trash(file, how);
     with_io_errors([&] {
         if (!remove_own(content, records, path)) throw failed_on(content.plain(path));
     });

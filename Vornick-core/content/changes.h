@@ -5,6 +5,7 @@
 #pragma once
 
 #include "Vornick-core/launcher.h"
+#include "base/trash.h"
 
 #include <string>
 
@@ -16,8 +17,9 @@ void set_content_enabled(const Launcher&, const std::string& instance_id, const 
 // Every file that is off, unless another one has its place or is the same mod. What cannot be switched on stays off.
 void enable_all_content(const Launcher&, const std::string& instance_id);
 
-// Removes one of the player's own files. What came from no provider goes to the trash, where there is one.
-void remove_content(const Launcher&, const std::string& instance_id, const std::string& path);
+// Removes one of the player's own files. What came from a provider is deleted for good in any case.
+void remove_content(const Launcher&, const std::string& instance_id, const std::string& path,
+                    base::Removal = base::Removal::to_trash_if_possible);
 
 // Brings the pack's content back in place of the player's versions of it.
 void restore_pack_content(const Launcher&, const std::string& instance_id);

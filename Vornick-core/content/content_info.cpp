@@ -54,7 +54,7 @@ json::Fields ModInfo::json_fields() {
 
 void ContentInfo::fetch_list(const List& list, packwiz::Provider& provider) {
     const auto& [instance_id, source] = list;
-    const base::Turn turn("content info of " + instance_id + " " + source, {});
+    const base::Turn turn("content info of " + instance_id + " " + std::string(source.name()), {});
     const auto now = std::chrono::steady_clock::now();
     {
         const std::lock_guard lock(mutex_);
@@ -70,7 +70,7 @@ void ContentInfo::fetch_list(const List& list, packwiz::Provider& provider) {
             for (const Item& item : *part) {
                 const ContentIds ids = resolve_ids(item.source, item.modrinth_id, item.modrinth_version,
                                                    item.curseforge_id, item.curseforge_file);
-                if (ids.provider != packwiz::Source(source) || !ids.project_id) continue;
+                if (ids.provider != source || !ids.project_id) continue;
                 projects.push_back(*ids.project_id);
                 if (ids.version_id) versions.push_back({*ids.project_id, *ids.version_id});
             }
@@ -83,7 +83,7 @@ void ContentInfo::fetch_list(const List& list, packwiz::Provider& provider) {
     fetched_[list] = std::chrono::steady_clock::now();
 }
 
-ModInfo ContentInfo::mod_info(const std::string& instance_id, const std::string& source, const std::string& project_id,
+ModInfo ContentInfo::mod_info(const std::string& instance_id, packwiz::Source source, const std::string& project_id,
                               const std::optional<std::string>& version_id) {
     const auto provider = launcher_.provider(source, packwiz::Urgency::background);
     if (!instance_id.empty()) fetch_list({instance_id, source}, *provider);

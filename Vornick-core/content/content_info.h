@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Vornick-core/launcher.h"
+#include "packwiz/source.h"
 
 #include <chrono>
 #include <map>
@@ -25,11 +26,11 @@ public:
     explicit ContentInfo(const Launcher& launcher) : launcher_(launcher) {}
 
     // What cannot be had is missing.
-    ModInfo mod_info(const std::string& instance_id, const std::string& source, const std::string& project_id,
+    ModInfo mod_info(const std::string& instance_id, packwiz::Source source, const std::string& project_id,
                      const std::optional<std::string>& version_id);
 
 private:
-    using List = std::pair<std::string, std::string>;  // an instance's id and a provider
+    using List = std::pair<std::string, packwiz::Source>;  // an instance's id
 
     void fetch_list(const List&, packwiz::Provider&);
 

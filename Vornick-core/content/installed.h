@@ -3,6 +3,7 @@
 
 #include "Vornick-core/content/user_content.h"
 #include "Vornick-core/launcher.h"
+#include "packwiz/source.h"
 
 #include <optional>
 #include <string>
@@ -21,6 +22,9 @@ struct InstalledMod {
     std::optional<std::string> version;                       // as people know it
     std::optional<std::string> title, description, icon_url;  // only of what was just installed
 
+    std::optional<packwiz::Source> provider() const {
+        return source == "local" ? std::nullopt : std::optional<packwiz::Source>(source);
+    }
     static json::Fields json_fields();
 };
 

@@ -28,12 +28,10 @@ json::Fields ExportTree::json_fields() {
     return {"ExportTree", fields};
 }
 
-bool has_provider(const InstalledMod& mod) { return mod.source == "modrinth" || mod.source == "curseforge"; }
-
 PathSet files_of_content(const std::vector<InstalledMod>& mods) {
     PathSet out;
     for (const InstalledMod& mod : mods)
-        if (has_provider(mod)) out.insert({mod.path, mod.path + ".disabled"});
+        if (mod.provider()) out.insert({mod.path, mod.path + ".disabled"});
     return out;
 }
 
@@ -54,10 +52,10 @@ ExportTree export_tree(const Launcher& launcher, const std::string& instance_id)
     std::vector<InstalledMod> installed = content_for_pack(launcher, instance_id);
     ExportTree tree{.files = file_tree(launcher.paths.instance_game_dir(instance_id), files_of_content(installed))};
     for (InstalledMod& mod : installed)
-        if (has_provider(mod))
+        if (const auto provider = mod.provider())
             tree.mods.push_back({std::move(mod.path), std::move(mod.name), std::move(mod.filename),
-                                 std::move(mod.category), std::move(mod.side), std::move(mod.source),
-                                 std::move(mod.project_id), std::move(mod.version_id), mod.enabled});
+                                 std::move(mod.category), std::move(mod.side), *provider, std::move(mod.project_id),
+                                 std::move(mod.version_id), mod.enabled});
     return tree;
 }
 

@@ -15,7 +15,7 @@ namespace Vornick_core {
 struct ExportTreeMod {
     std::string path;  // what a selection names it by
     std::string name, filename, category, side;
-    std::string source;  // "modrinth" or "curseforge"
+    packwiz::Source source;
     std::optional<std::string> project_id, version_id;
     bool enabled = false;
 
@@ -37,7 +37,6 @@ std::vector<InstalledMod> content_for_pack(const Launcher&, const std::string& i
 ExportTree export_tree(const Launcher&, const std::string& instance_id);
 ExportSelection default_selection(const Launcher&, const std::string& instance_id);
 
-bool has_provider(const InstalledMod&);
 // The files of such content, which are not offered a second time.
 PathSet files_of_content(const std::vector<InstalledMod>&);
 

@@ -29,14 +29,18 @@ constexpr std::size_t readers = 8;
 // A file of the pack, and what its provider says about it.
 struct Candidate {
     PackItem item;
-    std::string provider = {};  // empty: none that this kind of pack can refer to
+    std::optional<packwiz::Source> provider = {};  // none that this kind of pack can refer to
     packwiz::VersionRef version = {};
     std::optional<ResolvedVersion> resolved = {};
 };
 
-bool can_refer_to(ExportFormat format, const std::string& provider) {
-    if (format == ExportFormat::packwiz) return provider == "modrinth" || provider == "curseforge";
-    return provider == json_names(format)[static_cast<std::size_t>(format)];
+bool can_refer_to(ExportFormat format, packwiz::Source provider) {
+    switch (format) {
+        case ExportFormat::packwiz: return true;
+        case ExportFormat::modrinth: return provider == packwiz::Source::modrinth;
+        case ExportFormat::curseforge: return provider == packwiz::Source::curseforge;
+    }
+    return false;
 }
 
 std::optional<packwiz::model::ModOption> option_of(const std::string& path, const ExportSelection& selection,
@@ -62,8 +66,9 @@ Candidate candidate(InstalledMod mod, const fs::path& game_folder, const PackReq
     if (const auto mine = flavors.find(mod.path); request.unsup && mine != flavors.end())
         out.item.flavors = mine->second;
     out.item.option = option_of(mod.path, selection, out.item.flavors);
-    if (can_refer_to(request.format, mod.source) && mod.project_id && mod.version_id) {
-        out.provider = std::move(mod.source);
+    if (const auto provider = mod.provider();
+        provider && can_refer_to(request.format, *provider) && mod.project_id && mod.version_id) {
+        out.provider = provider;
         out.version = {*std::move(mod.project_id), *std::move(mod.version_id)};
     }
     return out;
@@ -97,7 +102,8 @@ std::vector<Candidate> candidates(const Launcher& launcher, const PackRequest& r
 const Candidate& first_unanswered(const Launcher& launcher, const std::vector<Candidate*>& wanted) {
     std::stop_source offline;
     offline.request_stop();
-    const auto remembered = launcher.provider(wanted.front()->provider, packwiz::Urgency::waiting, offline.get_token());
+    const auto remembered =
+        launcher.provider(*wanted.front()->provider, packwiz::Urgency::waiting, offline.get_token());
     for (const Candidate* one : wanted) {
         try {
             remembered->resolve_version(one->version);
@@ -108,7 +114,7 @@ const Candidate& first_unanswered(const Launcher& launcher, const std::vector<Ca
     return *wanted.front();
 }
 
-void look_up(const Launcher& launcher, const std::string& provider, std::vector<Candidate>& all,
+void look_up(const Launcher& launcher, packwiz::Source provider, std::vector<Candidate>& all,
              const std::stop_token& stop) {
     std::vector<Candidate*> wanted;
     std::vector<packwiz::VersionRef> versions;
@@ -143,7 +149,7 @@ void refer(Candidate& one, ExportFormat format, const std::stop_token& stop) {
     const auto is = [&](DigestKind kind, const std::optional<std::string>& digest) {
         return digest && packwiz::same_digest(*digest, known_digest(kind, one.item.file, stop));
     };
-    if (one.provider == "modrinth") {
+    if (one.provider == packwiz::Source::modrinth) {
         if (version.url.empty() || !is(DigestKind::sha512, version.sha512)) return;
         const std::string sha1 = version.sha1 ? *version.sha1 : known_digest(DigestKind::sha1, one.item.file, stop);
         one.item.source =
@@ -188,7 +194,7 @@ PackContent pack_content(const Launcher& launcher, const PackRequest& request, c
     const base::Turn turn = packwiz::installation_turn(launcher.paths.instance_game_dir(instance.id), stop);
     return with_io_errors([&] {
         std::vector<Candidate> all = candidates(launcher, request);
-        for (const char* provider : {"modrinth", "curseforge"}) look_up(launcher, provider, all, stop);
+        for (const packwiz::Source provider : packwiz::Source::all) look_up(launcher, provider, all, stop);
         packwiz::run_positions(all.size(), readers, [&](std::size_t position) { settle(all[position], request, stop); },
                                {});
 

@@ -11,17 +11,17 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 std::mutex mutex;
-std::map<std::pair<std::string, packwiz::VersionRef>, Clock::time_point> asked;
+std::map<std::pair<packwiz::Source, packwiz::VersionRef>, Clock::time_point> asked;
 
 }  // namespace
 
-bool is_unknown_version(const std::string& provider, const packwiz::VersionRef& version) {
+bool is_unknown_version(packwiz::Source provider, const packwiz::VersionRef& version) {
     const std::lock_guard lock(mutex);
     const auto found = asked.find({provider, version});
     return found != asked.end() && Clock::now() - found->second < std::chrono::minutes(10);
 }
 
-void remember_unknown_version(const std::string& provider, const packwiz::VersionRef& version) {
+void remember_unknown_version(packwiz::Source provider, const packwiz::VersionRef& version) {
     const std::lock_guard lock(mutex);
     asked.insert_or_assign({provider, version}, Clock::now());
 }

@@ -2,12 +2,11 @@
 #pragma once
 
 #include "packwiz/providers/provider.h"
-
-#include <string>
+#include "packwiz/source.h"
 
 namespace Vornick_core {
 
-bool is_unknown_version(const std::string& provider, const packwiz::VersionRef&);
-void remember_unknown_version(const std::string& provider, const packwiz::VersionRef&);
+bool is_unknown_version(packwiz::Source provider, const packwiz::VersionRef&);
+void remember_unknown_version(packwiz::Source provider, const packwiz::VersionRef&);
 
 }  // namespace Vornick_core

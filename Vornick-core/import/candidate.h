@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/json.h"
+#include "packwiz/source.h"
 
 #include <filesystem>
 #include <optional>
@@ -21,7 +22,8 @@ struct Candidate {
     std::optional<std::string> icon;  // as a "data:" address
     std::string path;                 // its folder
     std::optional<std::string> notes;
-    std::optional<std::string> pack_provider, pack_id, pack_version;  // all three or none
+    std::optional<packwiz::Source> pack_provider;
+    std::optional<std::string> pack_id, pack_version;  // as long as there is a provider
 
     std::string selection_key() const { return source + ':' + key; }
     static json::Fields json_fields();

@@ -80,9 +80,10 @@ fs::path game_of(const Candidate& candidate) {
 }
 
 PackSource pack_of(const Candidate& candidate) {
-    if (candidate.pack_provider == "curseforge") return CurseforgePack{*candidate.pack_id, *candidate.pack_version};
-    if (candidate.pack_provider == "modrinth") return ModrinthPack{candidate.pack_id, *candidate.pack_version};
-    return NoPack{};
+    if (!candidate.pack_provider) return NoPack{};
+    if (candidate.pack_provider == packwiz::Source::modrinth)
+        return ModrinthPack{candidate.pack_id, *candidate.pack_version};
+    return CurseforgePack{*candidate.pack_id, *candidate.pack_version};
 }
 
 // The instance folder of this name, which is made when there is none.

@@ -44,7 +44,7 @@ std::vector<Candidate> scan_modrinth(const fs::path& data_folder) {
                 }
         const std::string project = row.text(7), version = row.text(8);
         if (!project.empty() && !version.empty()) {
-            found.pack_provider = "modrinth";
+            found.pack_provider = packwiz::Source::modrinth;
             found.pack_id = project;
             found.pack_version = version;
         }

@@ -141,7 +141,7 @@ void read_pack(std::map<std::string, std::string>& settings, Candidate& out) {
     const std::string &id = settings["ManagedPackID"], &version = settings["ManagedPackVersionID"];
     if (settings["ManagedPack"] != "true" || (type != "modrinth" && type != "flame") || id.empty() || version.empty())
         return;
-    out.pack_provider = type == "flame" ? "curseforge" : "modrinth";
+    out.pack_provider = type == "flame" ? packwiz::Source::curseforge : packwiz::Source::modrinth;
     out.pack_id = id;
     out.pack_version = version;
 }

@@ -106,7 +106,7 @@ std::optional<packwiz::Source> kept_archive_provider(const Paths& paths, const I
     std::error_code missing;
     if (std::holds_alternative<NoPack>(instance.pack))
         for (const packwiz::Source provider : packwiz::Source::all)
-            if (fs::exists(paths.kept_archive(instance.id, provider.name()), missing)) return provider;
+            if (fs::exists(paths.kept_archive(instance.id, provider), missing)) return provider;
     return std::nullopt;
 }
 

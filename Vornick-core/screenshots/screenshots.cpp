@@ -59,11 +59,11 @@ std::vector<Screenshot> list_screenshots(const Launcher& launcher) {
     return all;
 }
 
-void delete_screenshot(const Paths& paths, const std::string& instance_id, const std::string& name) {
+void delete_screenshot(const Paths& paths, const std::string& instance_id, const std::string& name, base::Removal how) {
     if (!saves::valid_world_folder(name)) throw std::runtime_error("invalid screenshot name");
     const fs::path file = screenshots_dir(paths, instance_id) / name;
     std::error_code error;
-    if (base::move_to_trash(file)) return;
+    if (base::move_to_trash(file, how)) return;
     if (!fs::remove(file, error) && !error) error = std::make_error_code(std::errc::no_such_file_or_directory);
     if (error) throw std::runtime_error(error.message());
 }

@@ -3,6 +3,7 @@
 
 #include "Vornick-core/launcher.h"
 #include "base/json.h"
+#include "base/trash.h"
 
 #include <cstdint>
 #include <string>
@@ -24,7 +25,7 @@ struct Screenshot {
 // Of all instances: starred ones first, then the newest.
 std::vector<Screenshot> list_screenshots(const Launcher&);
 
-// To the trash, where there is one.
-void delete_screenshot(const Paths&, const std::string& instance_id, const std::string& name);
+void delete_screenshot(const Paths&, const std::string& instance_id, const std::string& name,
+                       base::Removal = base::Removal::to_trash_if_possible);
 
 }  // namespace Vornick_core

@@ -1,18 +1,16 @@
 #include "Vornick-core/sharing/git.h"
 
+#include "Vornick-core/sharing/git_exchange.h"
 #include "base/cancelled.h"
 #include "base/digest.h"
-#include "base/http.h"
 #include "base/text.h"
 #include "base/threads.h"
 
 #include <algorithm>
-#include <exception>
 #include <mutex>
 #include <utility>
 
 #include <git2.h>
-#include <git2/sys/transport.h>
 
 namespace Vornick_core::git {
 namespace {
@@ -47,12 +45,6 @@ void prepare_library() {
     });
 }
 
-void check(int result) {
-    if (result >= 0) return;
-    const git_error* const error = git_error_last();
-    throw Error(error && error->message ? error->message : "unknown error");
-}
-
 // Calls a function of libgit2 whose first parameter takes the object that it makes.
 template <class Handle, class Make, class... Arguments>
 Handle make(Make function, Arguments... arguments) {
@@ -64,151 +56,6 @@ Handle make(Make function, Arguments... arguments) {
 std::string hex(const git_oid& id) { return base::hex({reinterpret_cast<const char*>(id.id), GIT_OID_RAWSZ}); }
 
 std::string head_of(const std::string& branch) { return "refs/heads/" + branch; }
-
-// What the callbacks of one fetch or push share. libgit2 is written in C: an exception waits here until it is back.
-struct Exchange {
-    const Remote& remote;
-    const fs::path folder;  // for what is on its way
-    const std::stop_token stop;
-    std::string url = remote.url;  // or where the host redirected to
-    std::exception_ptr failure = {};
-    std::string remarks = {};                 // of the host, such as those of a hook
-    std::optional<std::string> refusal = {};  // of the pushed branch
-
-    template <class Work>
-    int guard(Work work) {
-        try {
-            with_io_errors(work);
-            return 0;
-        } catch (...) {
-            failure = std::current_exception();
-            return GIT_EUSER;
-        }
-    }
-
-    void check(int result) const {
-        if (result < 0 && failure) std::rethrow_exception(failure);
-        git::check(result);
-    }
-};
-
-std::string one_line(const std::string& text) {
-    std::string out;
-    for (std::string_view rest = base::trim(text); !rest.empty();) {
-        const std::size_t end = std::min(rest.find_first_of("\r\n"), rest.size());
-        const std::string_view line = base::trim(rest.substr(0, end));
-        if (!line.empty()) out += (out.empty() ? "" : " ") + std::string(line);
-        rest.remove_prefix(std::min(end + 1, rest.size()));
-    }
-    return std::string(base::first_bytes(base::as_utf8(out), 1000));
-}
-
-// Carries libgit2's requests over the launcher's own HTTP: with its limits, proxies, certificates and cancelling, and
-// with a token that is sent at once and never a second time. Both ways lead through files, since there may be a whole
-// modpack in them.
-struct HttpStream : git_smart_subtransport_stream {
-    Exchange& exchange;
-    const git_smart_service_t service;
-    base::PendingFile request{exchange.folder / "request"}, reply{exchange.folder / "reply"};
-    std::optional<base::OpenFile> received = {};
-
-    HttpStream(git_smart_subtransport* owner, Exchange& of, git_smart_service_t wanted)
-        : git_smart_subtransport_stream{owner, read_reply, write_request, free_stream}, exchange(of), service(wanted) {}
-
-    void send() {
-        const bool pushes = service == GIT_SERVICE_RECEIVEPACK_LS || service == GIT_SERVICE_RECEIVEPACK;
-        const bool asks = service == GIT_SERVICE_UPLOADPACK_LS || service == GIT_SERVICE_RECEIVEPACK_LS;
-        const std::string name = pushes ? "git-receive-pack" : "git-upload-pack";
-        http::Request wanted{.user_agent = "git/2.0 (VornickLauncher)", .stall_limit = std::chrono::minutes(2)};
-        if (!exchange.remote.token.empty() && http::same_origin(exchange.url, exchange.remote.url))
-            wanted.secret_headers = {
-                {"Authorization", "Basic " + base::base64(exchange.remote.user + ":" + exchange.remote.token)}};
-        const std::string refs = "/info/refs?service=" + name;
-        if (asks) {
-            wanted.url = exchange.url + refs;
-        } else {
-            wanted.url = exchange.url + "/" + name;
-            wanted.method = "POST";
-            wanted.headers = {{"Content-Type", "application/x-" + name + "-request"},
-                              {"Accept", "application/x-" + name + "-result"}};
-            wanted.body_file = request.path();
-        }
-        http::Response answer;
-        try {
-            answer = http::receive(
-                std::move(wanted), [&](const http::Response&, std::string_view bytes) { reply.write(bytes); },
-                exchange.stop);
-        } catch (const http::Error& error) { throw HostError(error.what()); }
-        received.emplace(reply.path());
-        if (!answer.ok()) {
-            const bool is_text = answer.header("content-type").value_or("").starts_with("text/plain");
-            const std::string why = answer.status == 404 ? exchange.url
-                                    : is_text            ? one_line(base::read_file(reply.path()))
-                                                         : "";
-            throw HostError(http::reason(answer.status) + (why.empty() ? "" : ": " + why));
-        }
-        if (asks && answer.url.ends_with(refs)) exchange.url = answer.url.substr(0, answer.url.size() - refs.size());
-    }
-
-    static int read_reply(git_smart_subtransport_stream* stream, char* buffer, std::size_t size, std::size_t* count) {
-        auto& self = *static_cast<HttpStream*>(stream);
-        return self.exchange.guard([&] {
-            if (!self.received) self.send();
-            *count = self.received->read({buffer, size}).size();
-        });
-    }
-
-    static int write_request(git_smart_subtransport_stream* stream, const char* bytes, std::size_t size) {
-        auto& self = *static_cast<HttpStream*>(stream);
-        return self.exchange.guard([&] {
-            base::throw_if_cancelled(self.exchange.stop);
-            self.request.write({bytes, size});
-        });
-    }
-
-    static void free_stream(git_smart_subtransport_stream* stream) { delete static_cast<HttpStream*>(stream); }
-};
-
-struct HttpTransport : git_smart_subtransport {
-    Exchange& exchange;
-
-    explicit HttpTransport(Exchange& of) : git_smart_subtransport{open, close, free_transport}, exchange(of) {}
-
-    static int open(git_smart_subtransport_stream** out, git_smart_subtransport* transport, const char*,
-                    git_smart_service_t service) {
-        auto& self = *static_cast<HttpTransport*>(transport);
-        return self.exchange.guard([&] { *out = new HttpStream(transport, self.exchange, service); });
-    }
-    static int close(git_smart_subtransport*) { return 0; }
-    static void free_transport(git_smart_subtransport* transport) { delete static_cast<HttpTransport*>(transport); }
-
-    static int make(git_smart_subtransport** out, git_transport*, void* exchange) {
-        *out = new HttpTransport(*static_cast<Exchange*>(exchange));
-        return 0;
-    }
-};
-
-git_remote_callbacks callbacks(Exchange& exchange) {
-    git_remote_callbacks out = GIT_REMOTE_CALLBACKS_INIT;
-    out.payload = &exchange;
-    out.transport = [](git_transport** transport, git_remote* owner, void* data) {
-        git_smart_subtransport_definition http{HttpTransport::make, 1, data};
-        return git_transport_smart(transport, owner, &http);
-    };
-    out.sideband_progress = [](const char* text, int length, void* data) {
-        auto& self = *static_cast<Exchange*>(data);
-        return self.guard([&] { self.remarks.append(text, static_cast<std::size_t>(length)); });
-    };
-    out.pack_progress = [](int, std::uint32_t, std::uint32_t, void* data) {
-        auto& self = *static_cast<Exchange*>(data);
-        return self.guard([&] { base::throw_if_cancelled(self.stop); });
-    };
-    out.push_update_reference = [](const char*, const char* refusal, void* data) {
-        if (refusal) static_cast<Exchange*>(data)->refusal = refusal;
-        return 0;
-    };
-    return out;
-}
 
 git_strarray one(char*& text) { return {&text, 1}; }
 
@@ -316,7 +163,7 @@ Clone::Clone(const fs::path& folder, Remote remote, std::stop_token stop) {
     base::remove_leftovers(folder);  // of a process that was killed
     Exchange exchange{state_->remote, folder, state_->stop};
     git_fetch_options options = GIT_FETCH_OPTIONS_INIT;
-    options.callbacks = callbacks(exchange);
+    options.callbacks = exchange.callbacks();
     options.download_tags = GIT_REMOTE_DOWNLOAD_TAGS_NONE;
     options.update_fetchhead = 0;
     const std::string name = head_of(state_->remote.branch);
@@ -379,7 +226,7 @@ void Clone::push() {
 
     Exchange exchange{state_->remote, git_repository_path(repository), state_->stop};
     git_push_options options = GIT_PUSH_OPTIONS_INIT;
-    options.callbacks = callbacks(exchange);
+    options.callbacks = exchange.callbacks();
     options.pb_parallelism = 0;  // as many threads as there are cores
     std::string wanted = outgoing + ":" + head_of(state_->remote.branch);
     char* text = wanted.data();

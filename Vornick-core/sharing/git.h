@@ -18,7 +18,7 @@ namespace Vornick_core::git {
 namespace fs = base::fs;
 
 struct Error : RemoteError {
-    explicit Error(const std::string& reason) : RemoteError("git: " + reason) {}
+    explicit Error(const std::string& reason, std::string_view code = {}) : RemoteError("git: " + reason, code) {}
 };
 
 // The host does not answer, or refuses and says why.

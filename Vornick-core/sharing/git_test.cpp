@@ -36,9 +36,13 @@ struct Repositories {
     std::string failure(const Files& files) {
         try {
             publish(files);
-        } catch (const CoreError& error) { return error.what(); }
+        } catch (const CoreError& error) {
+            failure_code = error.code();
+            return error.what();
+        }
         return "";
     }
+    std::string failure_code;  // of the last failure
     int commits() const { return std::stoi(testing::git(hosts.repository("github", "pack"), "rev-list --count main")); }
     void hook(const std::string& script) const {
         const auto file = hosts.repository("github", "pack") / "hooks/pre-receive";
@@ -96,6 +100,7 @@ TEST_CASE("the token goes to the repository's host alone, and once") {
     SUBCASE("a refused one") {
         all.hosts.expire_token();
         CHECK(all.failure(first) == "remote request failed: git: 401 Unauthorized: Invalid username or token.");
+        CHECK(all.failure_code == "unauthorized");
         CHECK(tokens(all.server) == 1);
     }
     SUBCASE("a redirect to another host") {

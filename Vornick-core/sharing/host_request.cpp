@@ -27,7 +27,8 @@ std::optional<std::string> ask_host(HostRequest wanted, const std::stop_token& s
         } catch (const json::Error&) {}
     }
     throw HostRefused(std::string(wanted.label) + ' ' + http::reason(reply.status) + ": " +
-                      std::string(base::first_bytes(base::as_utf8(message), 1000)));
+                          std::string(base::first_bytes(base::as_utf8(message), 1000)),
+                      reply.status == 404 ? "" : http::refusal_code(reply.status));
 }
 
 std::string without_scheme(const std::string& address) {

@@ -38,7 +38,7 @@ void remove_former(const fs::path& saves, const fs::path& index, const std::stri
 }  // namespace
 
 std::string install_datapack(const Launcher& launcher, const std::string& instance_id, const std::string& world,
-                             const std::string& source, const std::string& project_id,
+                             packwiz::Source source, const std::string& project_id,
                              const std::optional<std::string>& version_id, std::stop_token stop) {
     if (!valid_world_folder(world)) throw ModpackError("invalid datapack name");
     const fs::path saves = launcher.paths.instance_saves_dir(instance_id),

@@ -155,11 +155,11 @@ void set_datapack_enabled(const fs::path& saves, const std::string& world, const
 }
 
 void remove_datapack(const fs::path& saves, const std::string& world, const std::string& filename,
-                     const fs::path& index) {
+                     const fs::path& index, base::Removal how) {
     check_names(world, filename);
     const fs::path path = datapacks_dir(saves, world) / filename;
     std::error_code error;
-    if (is_from_provider(index, world, filename) || !base::move_to_trash(path)) fs::remove_all(path, error);
+    if (is_from_provider(index, world, filename) || !base::move_to_trash(path, how)) fs::remove_all(path, error);
     if (error) throw IoError(path, error);
     forget(index, world, filename);
 }

@@ -4,6 +4,8 @@
 #pragma once
 
 #include "base/json.h"
+#include "base/trash.h"
+#include "packwiz/source.h"
 
 #include <cstdint>
 #include <filesystem>
@@ -17,7 +19,7 @@ namespace Vornick_core::saves {
 namespace fs = std::filesystem;
 
 struct TrackedDatapack {
-    std::string source;  // "modrinth" or "curseforge"
+    packwiz::Source source;
     std::string project_id, version_id;
     std::string filename;
     std::optional<std::string> title, description, icon_url;
@@ -37,7 +39,8 @@ struct DatapackInfo {
     bool enabled = true;
     bool is_dir = false;
     std::uint64_t size_bytes = 0;
-    std::optional<std::string> source, project_id, version_id, title, description, icon_url;
+    std::optional<packwiz::Source> source;
+    std::optional<std::string> project_id, version_id, title, description, icon_url;
 
     static json::Fields json_fields();
 };
@@ -53,6 +56,6 @@ bool is_from_provider(const fs::path& index, const std::string& world, const std
 void set_datapack_enabled(const fs::path& saves, const std::string& world, const std::string& filename, bool enabled);
 
 void remove_datapack(const fs::path& saves, const std::string& world, const std::string& filename,
-                     const fs::path& index);
+                     const fs::path& index, base::Removal = base::Removal::to_trash_if_possible);
 
 }  // namespace Vornick_core::saves

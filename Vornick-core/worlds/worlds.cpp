@@ -96,11 +96,11 @@ std::optional<fs::path> world_icon(const fs::path& saves, std::string_view folde
     return icon;
 }
 
-void delete_world(const fs::path& saves, const std::string& folder) {
+void delete_world(const fs::path& saves, const std::string& folder, base::Removal how) {
     if (!valid_world_folder(folder)) throw ModpackError("invalid world folder");
     const fs::path world = saves / folder;
     std::error_code error;
-    if (!fs::is_directory(world, error) || base::move_to_trash(world)) return;
+    if (!fs::is_directory(world, error) || base::move_to_trash(world, how)) return;
     fs::remove_all(world, error);
     if (error) throw IoError(world, error);
 }

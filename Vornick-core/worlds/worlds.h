@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/json.h"
+#include "base/trash.h"
 
 #include <cstdint>
 #include <filesystem>
@@ -41,6 +42,7 @@ std::vector<WorldInfo> list_worlds(const fs::path& saves);  // last played first
 
 std::optional<fs::path> world_icon(const fs::path& saves, std::string_view folder);
 
-void delete_world(const fs::path& saves, const std::string& folder);  // to the trash, where there is one
+void delete_world(const fs::path& saves, const std::string& folder,
+                  base::Removal = base::Removal::to_trash_if_possible);
 
 }  // namespace Vornick_core::saves

@@ -6,6 +6,7 @@
 #include "desktop/app_state.h"
 #include "desktop/calls/modpacks.h"
 #include "desktop/commands/all.h"
+#include "desktop/commands/removal.h"
 
 namespace desktop {
 
@@ -55,7 +56,7 @@ void set_content_enabled(AppState& state, const call::SetContentEnabled& args) {
 }
 
 void remove_content(AppState& state, const call::RemoveContent& args) {
-    Vornick_core::remove_content(state.launcher, args.instance_id, args.path);
+    Vornick_core::remove_content(state.launcher, args.instance_id, args.path, removal(args.for_good));
 }
 
 void set_modpack_locked(AppState& state, const call::SetModpackLocked& args) {

@@ -6,6 +6,7 @@
 #include "desktop/app_state.h"
 #include "desktop/calls/modpacks.h"
 #include "desktop/commands/all.h"
+#include "desktop/commands/removal.h"
 #include "desktop/launch.h"
 
 namespace desktop {
@@ -45,7 +46,7 @@ void update_instance(AppState& state, const call::UpdateInstance& args) {
 }
 
 void delete_instance(AppState& state, const call::DeleteInstance& args) {
-    state.launcher.instances.remove(args.instance_id, in_use(state), Vornick_core::InstanceManager::Removal::to_trash);
+    state.launcher.instances.remove(args.instance_id, in_use(state), removal(args.for_good));
 }
 
 void uninstall_game(AppState& state, const call::UninstallGame& args) {

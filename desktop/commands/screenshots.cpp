@@ -3,6 +3,7 @@
 #include "desktop/app_state.h"
 #include "desktop/calls/worlds.h"
 #include "desktop/commands/all.h"
+#include "desktop/commands/removal.h"
 
 namespace desktop {
 
@@ -17,7 +18,7 @@ std::string screenshot_thumb(AppState& state, const call::ScreenshotThumb& args)
 }
 
 void delete_screenshot(AppState& state, const call::DeleteScreenshot& args) {
-    Vornick_core::delete_screenshot(state.launcher.paths, args.instance_id, args.name);
+    Vornick_core::delete_screenshot(state.launcher.paths, args.instance_id, args.name, removal(args.for_good));
 }
 
 }  // namespace

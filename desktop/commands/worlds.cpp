@@ -7,6 +7,7 @@
 #include "desktop/app_state.h"
 #include "desktop/calls/worlds.h"
 #include "desktop/commands/all.h"
+#include "desktop/commands/removal.h"
 
 #include <algorithm>
 
@@ -41,7 +42,7 @@ Operation work_on_world(AppState& state, const std::string& instance_id, const s
 void delete_world(AppState& state, const call::DeleteWorld& args) {
     const Operation deletion = work_on_world(state, args.instance_id, args.folder);
     if (state.operations.under_way(args.instance_id)) throw Vornick_core::InstanceInUse(args.instance_id);
-    saves::delete_world(saves_dir(state, args.instance_id), args.folder);
+    saves::delete_world(saves_dir(state, args.instance_id), args.folder, removal(args.for_good));
 }
 
 // Packing a large world takes minutes: cancel_op ends it by the world's own key.
@@ -80,7 +81,7 @@ void set_datapack_enabled(AppState& state, const call::SetDatapackEnabled& args)
 
 void remove_datapack(AppState& state, const call::RemoveDatapack& args) {
     saves::remove_datapack(saves_dir(state, args.instance_id), args.world, args.filename,
-                           state.launcher.paths.datapacks_index(args.instance_id));
+                           state.launcher.paths.datapacks_index(args.instance_id), removal(args.for_good));
 }
 
 bool toggle_star(AppState& state, const call::ToggleStar& args) {

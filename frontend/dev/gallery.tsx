@@ -236,7 +236,7 @@ function Controls({ tabs }: { tabs: ReactNode }) {
             </EmptyState>
           </SectionCard>
           <SectionCard title="Failed">
-            <LoadFailed error="GET https://example.org/search: Could not resolve host" onRetry={() => {}} />
+            <LoadFailed error={{ message: 'GET https://example.org/search: Could not resolve host' }} onRetry={() => {}} />
           </SectionCard>
           <SectionCard title="Markdown">
             <MarkdownText>{sample}</MarkdownText>

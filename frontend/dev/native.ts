@@ -113,7 +113,7 @@ const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => 
   start_microsoft_login: async () => {
     await wait(300)
     if (wish.has('no-microsoft'))
-      return emit('auth://microsoft', { phase: 'error', message: 'This launcher cannot sign in with Microsoft. Offline accounts work.' })
+      return emit('auth://microsoft', { phase: 'error', message: 'This launcher cannot sign in with Microsoft. Offline accounts work.', code: 'no-application' })
     const code = { user_code: 'KRT9 W2LM', verification_uri: 'https://example.org', message: '' }
     emit('auth://microsoft', { phase: 'code', ...code })
   },

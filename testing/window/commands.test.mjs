@@ -122,7 +122,7 @@ test('commands for instances, content, worlds and servers', async (t) => {
   await say('world play cave', 'Add an account before playing.')
   await say('world delete nowhere', 'No world matching "nowhere".')
   await say('world delete two; instance list')
-  await app.waitFor('[role=dialog]', 'will be deleted')
+  await app.waitFor('[role=dialog]', 'goes to the trash')
   await app.use('Cancel')
   await app.waitUntilGone('[role=dialog]')
   assert.deepEqual(await app.inPage(() => window.told), [], 'what follows a refused question does not run')

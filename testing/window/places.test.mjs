@@ -62,6 +62,26 @@ test('a world is backed up, its seed is exact, and it goes to the trash', async 
   await until('no world to join', async () => (await app.call('get_instance', { id: 'a' })).auto_join === null)
 })
 
+test('without a trash, a world is deleted for good only when the player says so', async (t) => {
+  const world = `${game}/saves/cave`
+  const app = await startLauncher(t, { files: { ...files, [`${world}/level.dat`]: level('Deep cave', 1n), Trash: 'no folder' } })
+  const folder = path.join(app.env.XDG_DATA_HOME, world)
+  await app.click('nav button', 'Worlds')
+  for (const answer of ['Cancel', 'Delete for good']) {
+    await app.click('button[aria-label="More actions"]')
+    await app.click('[role=menuitem]', 'Delete world')
+    await app.waitFor('[role=dialog]', 'goes to the trash')
+    await app.click('[role=dialog] footer button', 'Delete')
+    await app.waitFor('[role=dialog]', "can't be moved to the trash")
+    assert.ok(fs.existsSync(folder))
+    await app.screenshot('no-trash.png')
+    await app.click('[role=dialog] footer button', answer)
+    await app.waitUntilGone('[role=dialog]')
+  }
+  await app.waitFor('p', 'No worlds yet')
+  assert.ok(!fs.existsSync(folder))
+})
+
 test('a server is added, and shows who is there', async (t) => {
   const status = Buffer.from(JSON.stringify({ description: { text: 'Grüße', color: 'gold' }, players: { online: 3, max: 20 } }))
   const packet = Buffer.concat([Buffer.from([0, 0x80 | status.length, status.length >> 7]), status])

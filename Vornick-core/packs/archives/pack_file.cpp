@@ -21,7 +21,7 @@ json::Fields PackFileKind::json_fields() {
 }
 
 PackFileKind detect_pack_file(const std::filesystem::path& path) {
-    const PackFileKind mrpack{"mrpack", "modrinth"};
+    const PackFileKind mrpack{"mrpack", packwiz::Source::modrinth};
     if (base::ascii_lower(path.extension().string()) == ".mrpack") return mrpack;
 
     std::set<std::string, std::less<>> names;  // in whatever folder of the archive
@@ -37,7 +37,7 @@ PackFileKind detect_pack_file(const std::filesystem::path& path) {
 
     if (names.contains("pack.toml")) return {"packwiz", std::nullopt, names.contains("unsup.toml")};
     if (names.contains("modrinth.index.json")) return mrpack;
-    if (names.contains("manifest.json")) return {"curseforge", "curseforge"};
+    if (names.contains("manifest.json")) return {"curseforge", packwiz::Source::curseforge};
     throw ModpackError("unrecognized pack file (expected a packwiz, CurseForge, or Modrinth pack)");
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/json.h"
+#include "packwiz/source.h"
 
 #include <filesystem>
 #include <optional>
@@ -10,8 +11,8 @@
 namespace Vornick_core {
 
 struct PackFileKind {
-    std::string kind;                   // "mrpack", "curseforge" or "packwiz"
-    std::optional<std::string> source;  // the provider of its files: "modrinth" or "curseforge"
+    std::string kind;                       // "mrpack", "curseforge" or "packwiz"
+    std::optional<packwiz::Source> source;  // the provider of its files
     bool unsup = false;
 
     static json::Fields json_fields();

@@ -20,7 +20,7 @@ namespace {
 using packwiz::SyncProgress;
 
 fs::path cached_archive(const Paths& paths, const PackVersion& version) {
-    return paths.modpack_archive_cache(version.source.name(), version.version_id);
+    return paths.modpack_archive_cache(version.source, version.version_id);
 }
 
 // Archives of installations that never came.
@@ -63,7 +63,7 @@ void remove_archive(const Launcher& launcher, const Instance& installed, const f
 
 // A file of the user's may be gone by the time that it is needed again. A second name for it costs nothing.
 fs::path keep_archive(const Launcher& launcher, const Instance& instance, const ArchiveToInstall& archive) {
-    const fs::path kept = launcher.paths.kept_archive(instance.id, archive.source.name());
+    const fs::path kept = launcher.paths.kept_archive(instance.id, archive.source);
     std::error_code error;
     fs::create_hard_link(fs::canonical(archive.file, error), kept, error);
     if (!error) return kept;
@@ -221,7 +221,7 @@ void update_modpack(Launcher& launcher, const std::string& instance_id, const st
         archive.source = pack->source;
         archive.version = pack->version_id;
     } else if (const auto provider = kept_archive_provider(launcher.paths, instance)) {
-        archive.file = launcher.paths.kept_archive(instance_id, provider->name());
+        archive.file = launcher.paths.kept_archive(instance_id, *provider);
         archive.source = *provider;
         archive.version = "manual";
     } else {

@@ -1,11 +1,11 @@
 import type { CommandContext } from '../commands/context'
 import { pushToast } from '../state/toasts'
 import { Told } from '../state/work'
-import { ask } from './ask'
+import { ask } from '../parts/ask'
 import { chooseAccount, openLog } from './dialogs'
 import { openAbout } from './launcherDialogs'
 import { openAddInstance, playInstance } from './packDialogs'
-import { say, sayError } from './say'
+import { say, sayError } from '../state/say'
 
 async function need(agreed: Promise<boolean>) {
   if (!(await agreed)) throw new Told()
@@ -13,7 +13,8 @@ async function need(agreed: Promise<boolean>) {
 
 /** Gives commands the same actions that the buttons have. */
 export const commandContext: CommandContext = {
-  toast: (message, kind) => pushToast(kind === 'error' ? sayError(message) : message, kind),
+  toast: message => pushToast(message, 'success'),
+  fail: error => pushToast(sayError(error), 'error'),
   say,
   confirm: question => need(ask(question)),
   play: ({ id }, target) => playInstance(id, target),

@@ -1,6 +1,7 @@
 import { useState } from 'react'
+import type { Failure } from '../native/errors'
 import { useTranslate } from '../i18n/TranslationScope'
-import { call, errorText } from '../native/transport'
+import { call } from '../native/transport'
 import {
   activeAccount,
   addOfflineAccount,
@@ -16,9 +17,9 @@ import { clearError, closeDialog, openDialog, showError, useUi } from '../state/
 import { Dialog } from '../ui/Dialog'
 import { ErrorBoundary } from '../ui/ErrorBoundary'
 import { LoadFailed } from '../ui/states'
-import { ask } from './ask'
+import { ask } from '../parts/ask'
 import { later } from './later'
-import { say } from './say'
+import { say } from '../state/say'
 
 const AccountsDialog = later(async () => (await import('../features/accounts/AccountsDialog')).AccountsDialog)
 const MicrosoftSignInDialog = later(async () => (await import('../features/accounts/MicrosoftSignInDialog')).MicrosoftSignInDialog)
@@ -48,7 +49,7 @@ export function DialogHost() {
   )
 }
 
-function BrokenDialog({ error, retry, onClose }: { error: string; retry: () => void; onClose: () => void }) {
+function BrokenDialog({ error, retry, onClose }: { error: Failure; retry: () => void; onClose: () => void }) {
   const t = useTranslate()
   return (
     <Dialog title={t('ui.cannotShow')} onClose={onClose}>
@@ -82,7 +83,7 @@ function LogDialog({ instanceId, live, exitCode }: LogProps) {
       const answer = await call('upload_log', { instanceId })
       openDialog('log-upload', <LogUploadDialog upload={answer} onClose={() => closeDialog('log-upload')} />)
     } catch (error) {
-      showError(errorText(error))
+      showError(error)
     }
     setUploading(false)
   }

@@ -52,7 +52,7 @@ beforeEach(async () => {
 test('an instance that cannot be read is named, the others show', async () => {
   native.answers.unreadable_instances = () => ['instances/broken/instance.json: trailing characters']
   await loadShared()
-  expect(useUi.getState().error?.text).toContain('instances/broken')
+  expect(useUi.getState().error?.message).toContain('instances/broken')
   expect(useInstances.getState().instances).toHaveLength(2)
 })
 
@@ -90,7 +90,7 @@ test.each([
   if (stopped) stopGame(id)
   exit({ instance_id: id, ...info })
   expect(openDialogs()).toEqual(log ? ['log'] : [])
-  expect(ui().error?.text).toBe(error)
+  expect(ui().error?.message).toBe(error)
   expect(useToasts.getState().toasts.map(toast => toast.message)).toEqual(toast ? [toast] : [])
 })
 
@@ -113,7 +113,7 @@ test('start-up data that cannot be read is told and leaves the rest usable', asy
   }
   Object.assign(native.answers, { get_settings: broken('settings'), get_accounts: broken('accounts'), default_settings: () => settings })
   await loadShared()
-  expect(ui().error?.text).toBe('settings.json is damaged\naccounts.json is damaged')
+  expect(ui().error?.message).toBe('settings.json is damaged\naccounts.json is damaged')
   expect(useSettings.getState().settings).toEqual(settings)
   expect(useInstances.getState().instances).toHaveLength(2)
 })
@@ -147,7 +147,7 @@ test('install progress belongs to the instance that was announced', async () => 
   useOperations.setState({ install: { instanceId: 'b', deleteAfterCancel: true } })
   native.emit('pack://done', { instance: null, error: null, cancelled: true })
   expect(operations()).toMatchObject({ progress: {}, maintaining: new Set(), install: null })
-  await vi.waitFor(() => expect(native.calls('delete_instance')).toEqual([{ instanceId: 'b' }]))
+  await vi.waitFor(() => expect(native.calls('delete_instance')).toEqual([{ instanceId: 'b', forGood: true }]))
 })
 
 test.each([
@@ -177,7 +177,7 @@ test('the dialog that began an install goes when there is an instance, and stays
   expect(operations().install).not.toBeNull()
   await install
   expect(operations().install).toBeNull()
-  expect([ui().error?.text, openDialogs()]).toEqual(['this instance is busy', ['add-instance']])
+  expect([ui().error?.message, openDialogs()]).toEqual(['this instance is busy', ['add-instance']])
 
   native.emit('pack://started', instance({ id: 'b', name: 'B' }))
   expect(openDialogs()).toEqual([])

@@ -1,5 +1,5 @@
 import type { Events } from '../native/commands'
-import { rememberCode } from '../native/errors'
+import { failureOf, type Failure } from '../native/errors'
 import type { ExitInfo } from '../native/records'
 import { call, on } from '../native/transport'
 import { checkSessions, receiveAccounts, setSignIn, startMicrosoftLogin } from '../state/accounts'
@@ -19,7 +19,7 @@ import { pushToast, removeToast } from '../state/toasts'
 import { isOpen, showError } from '../state/ui'
 import { openLog } from './dialogs'
 import { closeAddInstance, openShare, showInstance } from './packDialogs'
-import { say, sayError } from './say'
+import { say, sayError } from '../state/say'
 import { runForwarded } from './startupInput'
 
 const ignore = () => {}
@@ -38,7 +38,6 @@ function gameStarted(id: string) {
 }
 
 function gameExited({ instance_id: id, code, error, error_code, needs_relogin, cancelled }: ExitInfo) {
-  rememberCode(error, error_code)
   const { running, stopped } = operations()
   const started = running.has(id)
   const wanted = cancelled || stopped.has(id)
@@ -50,7 +49,7 @@ function gameExited({ instance_id: id, code, error, error_code, needs_relogin, c
     pushToast(say('account.sessionExpiredToast'), 'error')
     startMicrosoftLogin()
     void checkSessions()
-  } else if (error && !wanted) reportFailure(id, error)
+  } else if (error && !wanted) reportFailure(id, { message: error, code: error_code })
 
   if (isSelected(id)) void refreshModStatus()
   refreshInstances().catch(ignore)
@@ -65,7 +64,7 @@ function gameExited({ instance_id: id, code, error, error_code, needs_relogin, c
 }
 
 /** Tells once what went wrong in the background: where the player looks at the instance, else in a toast. */
-function reportFailure(id: string, error: string) {
+function reportFailure(id: string, error: Failure) {
   if (isSelected(id) && isOpen('play')) showError(error)
   else pushToast(`${findInstance(id)?.name ?? id}: ${sayError(error)}`, 'error')
 }
@@ -106,10 +105,9 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
     setProgress(report.instance_id, report)
   },
   'modpack://done': ({ instance_id: id, error, error_code, cancelled }) => {
-    rememberCode(error, error_code)
     endMaintenance(id)
     const isFirst = isSelected(id) && useInstances.getState().modStatus?.installed_version === null
-    if (error) reportFailure(id, error)
+    if (error) reportFailure(id, { message: error, code: error_code })
     else if (!cancelled) void praise(id, isFirst ? say('page.installedInstance', { name: findInstance(id)?.name ?? id }) : say('page.modpackUpToDate'))
     if (isSelected(id)) void refreshModStatus()
     refreshInstances().catch(ignore)
@@ -129,16 +127,15 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
     setProgress(id, { ...report, instance_id: id })
   },
   'pack://done': async ({ instance, error, error_code, cancelled }) => {
-    rememberCode(error, error_code)
     const { install } = operations()
     const id = install?.instanceId
     useOperations.setState({ install: null })
     if (id) endMaintenance(id)
-    if (error) pushToast(`${say('page.modpackInstallFailed')}: ${sayError(error)}`, 'error')
+    if (error) pushToast(`${say('page.modpackInstallFailed')}: ${sayError({ message: error, code: error_code })}`, 'error')
     else if (cancelled) pushToast(say('page.installCancelled'))
     else if (instance) void praise(instance.id, say('page.installedInstance', { name: instance.name }))
 
-    if (cancelled && id && install.deleteAfterCancel) await deleteInstance(id).catch(ignore)
+    if (cancelled && id && install.deleteAfterCancel) await deleteInstance(id, true).catch(ignore)
     else await refreshInstances().catch(ignore)
     if (id && isSelected(id) && !findInstance(id)) {
       const before = install.selectedBefore ?? null
@@ -154,10 +151,7 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
   },
 
   'auth://microsoft': event => {
-    if (event.phase === 'error') {
-      rememberCode(event.message, event.code)
-      return setSignIn({ status: 'error', message: event.message })
-    }
+    if (event.phase === 'error') return setSignIn({ status: 'error', error: failureOf(event) })
     if (event.phase === 'code') {
       const { phase: status, ...code } = event
       return setSignIn({ status, ...code })

@@ -1,4 +1,3 @@
-import { errorText } from '../native/transport'
 import { getSettings, patchSettings } from '../state/settings'
 import { loadVersion, lookForUpdate, noticeUpdate, openDownloadPage, useUpdates } from '../state/updates'
 import { closeDialog, openDialog, showError } from '../state/ui'
@@ -11,7 +10,7 @@ const ChangelogDialog = later(async () => (await import('../features/about/Chang
 const UpdateNotesDialog = later(async () => (await import('../features/about/ChangelogDialog')).UpdateNotesDialog)
 const UpdateNotice = later(async () => (await import('../features/about/UpdateNotice')).UpdateNotice)
 
-const report = (error: unknown) => showError(errorText(error))
+const report = (error: unknown) => showError(error)
 
 export function openAbout() {
   const close = () => closeDialog('about')

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import type { AddInstanceDialogProps } from '../features/add-instance/AddInstanceDialog'
 import type { Instance, QuickPlay } from '../native/records'
-import { call, errorText } from '../native/transport'
+import { call } from '../native/transport'
 import { useDownloadFolders } from '../parts/manual-downloads/useDownloadFolders'
 import { findInstance, refreshInstances, selectInstance, useInstances } from '../state/instances'
 import { installPack, launchInstance, useOperations } from '../state/operations'
@@ -10,7 +10,7 @@ import { patchSettings, receiveSettings, useSettings } from '../state/settings'
 import { clearError, closeDialog, openDialog, showError, showView } from '../state/ui'
 import { useNative } from '../state/useNative'
 import { later } from './later'
-import { say } from './say'
+import { say } from '../state/say'
 
 const AddInstanceDialog = later(async () => (await import('../features/add-instance/AddInstanceDialog')).AddInstanceDialog)
 const UpdatePackDialog = later(async () => (await import('../features/add-instance/UpdatePackDialog')).UpdatePackDialog)
@@ -22,7 +22,7 @@ export const showInstance = (id: string) => {
   showView('play')
 }
 
-const report = (error: unknown) => showError(errorText(error))
+const report = (error: unknown) => showError(error)
 
 /** An import makes instances, and folders for them; some of them also where it fails. */
 const reloadAll = () => Promise.all([refreshInstances(), call('get_settings').then(receiveSettings)]).catch(report)
@@ -39,7 +39,7 @@ export function openShare(input: string) {
       call('window_restore').catch(() => {})
       openAddInstance({ share })
     },
-    error => showError(errorText(error)),
+    showError,
   )
 }
 

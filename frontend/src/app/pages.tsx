@@ -1,7 +1,8 @@
 import { useEffect, useRef } from 'react'
+import { moveToTrash } from '../parts/moveToTrash'
 import { PlayView } from '../features/play/PlayView' // the first view of nearly every start
 import type { Instance } from '../native/records'
-import { call, errorText } from '../native/transport'
+import { call } from '../native/transport'
 import { activeAccount, useAccounts } from '../state/accounts'
 import { deleteInstance, patchInstance, refreshModStatus, useInstances } from '../state/instances'
 import { cancelOperation, isInUse, launchInstance, stopGame, useOperations } from '../state/operations'
@@ -27,7 +28,7 @@ const SettingsView = later(async () => (await import('../features/settings/Setti
 
 // Each page gives a view what it shows and does what it asks for, so that views know neither stores nor each other.
 
-const report = (error: unknown) => showError(errorText(error))
+const report = (error: unknown) => showError(error)
 
 export function InstancesPage() {
   const { instances, selectedId } = useInstances()
@@ -59,7 +60,7 @@ export function InstancesPage() {
         onBrowse={() => openAddInstance({ startTab: 'modrinth' })}
         onAddAccount={openAccounts}
         onPlay={id => void launchInstance(id)}
-        onDelete={id => void deleteInstance(id).catch(report)}
+        onDelete={id => void moveToTrash([id], deleteInstance).catch(report)}
       />
     </PackDropZone>
   )
@@ -171,7 +172,7 @@ export function InstanceSettingsPage() {
       onExport={configId => openExport(instance.id, configId)}
       onSaveInstance={fields => patchInstance(instance.id, fields)}
       onDelete={async () => {
-        await deleteInstance(instance.id)
+        await moveToTrash([instance.id], deleteInstance)
         showView('instances')
       }}
       onError={showError}

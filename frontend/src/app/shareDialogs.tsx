@@ -1,4 +1,3 @@
-import { errorText } from '../native/transport'
 import { useInstances } from '../state/instances'
 import { isInUse, useOperations } from '../state/operations'
 import { workOnPack } from '../state/packs'
@@ -24,6 +23,6 @@ export const openSharing = (instanceId: string) => openDialog('sharing', <Sharin
 function Sharing({ instanceId }: { instanceId: string }) {
   const instance = useInstance(instanceId)
   const inUse = useOperations(all => isInUse(all, instanceId))
-  const sync = () => void workOnPack(instanceId, 'sync_from_shared').catch(error => showError(errorText(error)))
+  const sync = () => void workOnPack(instanceId, 'sync_from_shared').catch(showError)
   return instance && <ShareManager instance={instance} inUse={inUse} onSync={sync} onClose={() => closeDialog('sharing')} />
 }

@@ -28,12 +28,12 @@ const table = [
   command('theme dark'),
   command('help', '[area]'),
 ]
-const toast = vi.fn()
-const run = (text: string) => runCommandLine(text, table, { toast } as unknown as CommandContext)
+const fail = vi.fn()
+const run = (text: string) => runCommandLine(text, table, { fail } as unknown as CommandContext)
 
 beforeEach(() => {
   ran.length = 0
-  toast.mockClear()
+  fail.mockClear()
   localStorage.clear()
 })
 
@@ -60,9 +60,9 @@ test('lines are read as the user means them', async () => {
   ]
   for (const [text, done, error] of cases) {
     ran.length = 0
-    toast.mockClear()
+    fail.mockClear()
     await run(text)
-    expect([text, ran, toast.mock.calls]).toEqual([text, done, error ? [[error, 'error']] : []])
+    expect([text, ran, fail.mock.calls.map(([{ message }]) => message)]).toEqual([text, done, error ? [error] : []])
   }
 })
 

@@ -1,3 +1,4 @@
+import { moveToTrash } from '../parts/moveToTrash'
 import type { InstalledMod } from '../native/records'
 import { call, errorText } from '../native/transport'
 import { noFilters } from '../parts/browse/browse'
@@ -105,7 +106,7 @@ export const contentCommands: Command[] = [
     async run(get) {
       const { instanceId, mod } = await findMod(get('name'))
       if (mod.managed) throw `${displayName(mod)} is managed by the modpack.`
-      await change(instanceId, () => call('remove_content', { instanceId, path: mod.path }))
+      await change(instanceId, () => moveToTrash([mod], ({ path }, forGood) => call('remove_content', { instanceId, path, forGood })))
       return `Removed ${displayName(mod)}.`
     },
   },

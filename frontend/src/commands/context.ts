@@ -1,11 +1,12 @@
+import type { Failure } from '../native/errors'
 import type { Translate } from '../i18n/TranslationScope'
 import type { Instance, QuickPlay } from '../native/records'
-import type { ToastKind } from '../state/toasts'
-import type { Question } from '../app/ask'
+import type { Question } from '../parts/ask'
 
 /** What commands need of the page's frame. All else they do with the stores, as the views do. */
 export interface CommandContext {
-  toast: (message: string, kind: ToastKind) => void
+  toast: (message: string) => void
+  fail: (error: Failure) => void
   /** A text of the views, in the user's language. */
   say: Translate
   /** Asks what the button for the same thing asks; throws Told. */

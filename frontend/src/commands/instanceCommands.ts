@@ -1,3 +1,4 @@
+import { moveToTrash } from '../parts/moveToTrash'
 import type { QuickPlay } from '../native/records'
 import { call } from '../native/transport'
 import { loaderLabel } from '../parts/version-picker/loaders'
@@ -95,7 +96,7 @@ export const instanceCommands: Command[] = [
       requireIdle(instance)
       const text = say('instances.deleteBody', { name })
       await confirm({ title: say('instances.deleteTitle'), text, confirm: say('instances.delete'), danger: true })
-      await deleteInstance(id)
+      await moveToTrash([id], deleteInstance)
       return `Deleted ${name}.`
     },
   },

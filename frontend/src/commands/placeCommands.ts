@@ -90,7 +90,7 @@ export const worldCommands: Command[] = [
     async run(get, context) {
       const { instance, world } = await findWorld(get('world'))
       const { say, confirm } = context
-      const text = say('worlds.deleteBody1', { name: world.name }) + say('worlds.deletePermanent') + say('worlds.deleteBody2')
+      const text = say('worlds.deleteBody', { name: world.name })
       await confirm({ title: say('worlds.deleteTitle'), text, confirm: say('common.delete'), danger: true })
       if (!(await actionsOn(instance.id, context).remove(world))) throw new Told()
     },

@@ -1,4 +1,4 @@
-import { errorText } from '../native/transport'
+import { failureOf } from '../native/errors'
 import { Told } from '../state/work'
 import type { CommandContext } from './context'
 import { missingArguments, parseCommandLine, splitLines, valueOf, type CommandTable } from './grammar'
@@ -8,10 +8,10 @@ export async function runCommandLine(text: string, table: CommandTable, context:
   try {
     for (const line of splitLines(text)) {
       const message = await runOne(line, table, context)
-      if (message) context.toast(message, 'success')
+      if (message) context.toast(message)
     }
   } catch (error) {
-    if (!(error instanceof Told)) context.toast(errorText(error), 'error')
+    if (!(error instanceof Told)) context.fail(failureOf(error))
   }
 }
 

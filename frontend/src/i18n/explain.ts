@@ -1,4 +1,4 @@
-import { codeOf } from '../native/errors'
+import type { Failure } from '../native/errors'
 import type { TextKey } from './translate'
 
 /** What a player can make of the native side's errors, by their codes. Their own texts are for whoever looks into them. */
@@ -22,4 +22,4 @@ const explanations: Record<string, TextKey> = {
   'no-game': 'page.error.noGame',
 }
 
-export const explain = (error: string) => explanations[codeOf(error) ?? '']
+export const explain = ({ code }: Failure) => explanations[code ?? '']

@@ -1,15 +1,15 @@
-/** Much that is no modpack fails with the core's modpack error, whose name helps nobody. */
-const withoutName = (text: string) => text.replace(/^modpack error: /, '')
-
-/** The codes of errors, by their texts: through the page an error goes as its text. */
-const codes = new Map<string, string>()
-
-export function rememberCode(text: string | null, code: string | null | undefined) {
-  if (text !== null && code) codes.set(withoutName(text), code)
+/** How the native side says what failed. The code tells what kind of error it is, where the page has words of its own for it. */
+export interface Failure {
+  message: string
+  code?: string | null | undefined
 }
 
-/** What kind of error the native side calls this, where the page may have words of its own for it. */
-export const codeOf = (text: string) => codes.get(withoutName(text))
+const isFailure = (error: unknown): error is Failure => typeof error === 'object' && error !== null && 'message' in error
 
-/** What a rejected call says. */
-export const errorText = (error: unknown) => withoutName(error instanceof Error ? error.message : String(error))
+/** What anything thrown says. Much that is no modpack fails with the core's modpack error, whose name helps nobody. */
+export function failureOf(error: unknown): Failure {
+  const { message, code } = isFailure(error) ? error : { message: String(error) }
+  return { message: message.replace(/^modpack error: /, ''), code }
+}
+
+export const errorText = (error: unknown) => failureOf(error).message

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
 import { stubNative } from '../../dev/stubNative'
 import { explain } from '../i18n/explain'
+import { failureOf } from './errors'
 import { fileSrc, formatBytes } from './files'
 import { avatarUrl } from './links'
 import { runPool } from './runPool'
-import { call, errorText } from './transport'
+import { call } from './transport'
 
 test.each([
   [undefined, '0 B'],
@@ -40,8 +41,8 @@ test('a pool keeps to its limit, does everything once and reports a failure', as
 test('an error is explained by its code, whatever its text', async () => {
   const refuse = (message: string, code?: string) => () => Promise.reject({ message, code })
   const native = stubNative({ clear_cache: refuse('modpack error: ENOSPC', 'disk-full') })
-  const failure = () => call('clear_cache').then(() => '', errorText)
-  expect(await failure()).toBe('ENOSPC')
+  const failure = () => call('clear_cache').then(() => ({ message: '' }), failureOf)
+  expect((await failure()).message).toBe('ENOSPC')
   expect(explain(await failure())).toBe('page.error.diskFull')
   native.answers.clear_cache = refuse('No space left on device')
   expect(explain(await failure())).toBeUndefined()

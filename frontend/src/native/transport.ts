@@ -1,5 +1,4 @@
 import type { Commands, Events } from './commands'
-import { rememberCode } from './errors'
 
 export { errorText } from './errors'
 
@@ -16,22 +15,13 @@ declare global {
 
 export const isDesktopShell = () => window.native !== undefined
 
-const isCoded = (error: unknown): error is { message: string; code?: string } =>
-  typeof error === 'object' && error !== null && 'message' in error && !(error instanceof Error)
-
-/** Rejects with the command's error text. */
+/** Rejects with a Failure. */
 export async function call<C extends keyof Commands>(
   name: C,
   ...[args]: Parameters<Commands[C]>
 ): Promise<ReturnType<Commands[C]>> {
   if (!window.native) throw 'the launcher window is missing'
-  try {
-    return (await window.native.call(name, args ?? {})) as ReturnType<Commands[C]>
-  } catch (error) {
-    if (!isCoded(error)) throw error
-    rememberCode(error.message, error.code)
-    throw error.message
-  }
+  return (await window.native.call(name, args ?? {})) as ReturnType<Commands[C]>
 }
 
 /** Returns the function that ends the subscription. */

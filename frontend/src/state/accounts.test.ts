@@ -30,6 +30,6 @@ test('a refused offline name is reported and leaves the accounts alone', async (
     },
   })
   expect(await addOfflineAccount('?')).toBe(false)
-  expect(useUi.getState().error?.text).toBe('bad name')
+  expect(useUi.getState().error?.message).toBe('bad name')
   expect(useAccounts.getState().accounts.accounts).toEqual([])
 })

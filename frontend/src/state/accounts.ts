@@ -1,12 +1,13 @@
 import { create } from 'zustand'
+import { failureOf, type Failure } from '../native/errors'
 import type { AccountStatus, AccountStore } from '../native/records'
-import { call, errorText } from '../native/transport'
+import { call } from '../native/transport'
 import { showError } from './ui'
 
 export type SignIn =
   | { status: 'starting' }
   | { status: 'code'; user_code: string; verification_uri: string; message: string }
-  | { status: 'error'; message: string }
+  | { status: 'error'; error: Failure }
 
 interface Accounts {
   accounts: AccountStore
@@ -65,10 +66,10 @@ export const setSignIn = (signIn: SignIn | null) => set({ signIn })
 
 export function startMicrosoftLogin() {
   setSignIn({ status: 'starting' })
-  call('start_microsoft_login').catch(error => setSignIn({ status: 'error', message: errorText(error) }))
+  call('start_microsoft_login').catch(error => setSignIn({ status: 'error', error: failureOf(error) }))
 }
 
-const report = (error: unknown) => showError(errorText(error))
+const report = (error: unknown) => showError(error)
 export const selectAccount = (id: string) => call('select_account', { id }).then(receiveAccounts, report)
 export const removeAccount = (id: string) => call('remove_account', { id }).then(receiveAccounts, report)
 

@@ -1,5 +1,5 @@
 import { useTranslate } from '../i18n/TranslationScope'
-import { call, errorText, on } from '../native/transport'
+import { call, on } from '../native/transport'
 import { pushToast } from './toasts'
 import { clearError, showError } from './ui'
 import { useNative } from './useNative'
@@ -41,7 +41,7 @@ export function useExport(instanceId: string, onRun: (run: ExportRun | null) => 
       }
       call('reveal_path', { path }).catch(() => {})
     } catch (error) {
-      if (!cancelled) showError(errorText(error))
+      if (!cancelled) showError(error)
     } finally {
       stopListening()
       onRun(null)

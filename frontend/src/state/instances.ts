@@ -87,10 +87,10 @@ export function selectInstance(id: string | null) {
   call('set_active_instance', { instanceId: id }).catch(() => {})
 }
 
-export async function deleteInstance(id: string) {
+export async function deleteInstance(id: string, forGood: boolean) {
   await flushInstance(id) // nothing is saved to what is gone
   try {
-    await call('delete_instance', { instanceId: id })
+    await call('delete_instance', { instanceId: id, forGood })
   } finally {
     await refreshInstances() // it may be gone although some of its files could not be deleted
     if (!findInstance(id)) {

@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 import type { LaunchProgress, QuickPlay } from '../native/records'
-import { call, errorText } from '../native/transport'
+import { call } from '../native/transport'
 import { findInstance, flushInstance, selectInstance, useInstances } from './instances'
 import { flushSettings } from './settings'
 import { clearError, showError, showView } from './ui'
@@ -70,7 +70,7 @@ export async function launchInstance(id: string, quickPlay: QuickPlay | null = n
     await call('launch', { instanceId: id, quickPlay })
   } catch (error) {
     leave('working', id)
-    showError(errorText(error))
+    showError(error)
   }
 }
 
@@ -78,7 +78,7 @@ export function stopGame(id: string) {
   join('stopped', id)
   call('stop', { instanceId: id }).catch(error => {
     leave('stopped', id)
-    showError(errorText(error))
+    showError(error)
   })
 }
 
@@ -89,7 +89,7 @@ export async function installPack(start: () => Promise<unknown>) {
     await start()
   } catch (error) {
     set({ install: null })
-    showError(errorText(error))
+    showError(error)
   }
 }
 
@@ -99,7 +99,7 @@ const cancelKey = (id: string) => (get().install?.instanceId === id ? installKey
 
 /** Cancels a launch or pack operation. A half-made instance stays. */
 export const cancelOperation = (id: string) =>
-  call('cancel_op', { instanceId: cancelKey(id) }).catch(error => showError(errorText(error)))
+  call('cancel_op', { instanceId: cancelKey(id) }).catch(showError)
 
 /** As cancelOperation, but the instance that an install was making goes too. */
 export function cancelAndDelete(id: string) {

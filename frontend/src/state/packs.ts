@@ -1,5 +1,5 @@
 import type { Instance, QuickPlay } from '../native/records'
-import { call, errorText } from '../native/transport'
+import { call } from '../native/transport'
 import { findInstance, flushInstance, refreshInstances } from './instances'
 import { join, launchInstance, leave } from './operations'
 import { showError } from './ui'
@@ -59,7 +59,7 @@ export async function launchWithFlavors(id: string, flavors: string[], quickPlay
   try {
     await storeFlavors(id, flavors)
   } catch (error) {
-    return showError(errorText(error))
+    return showError(error)
   }
   if (findInstance(id)) await launchInstance(id, quickPlay)
 }

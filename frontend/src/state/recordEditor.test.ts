@@ -12,7 +12,7 @@ const stored: Sample = { name: 'A', memory: 1, played: 0 }
 const show = vi.fn<(record: Sample) => void>()
 const save = vi.fn<(record: Sample) => Promise<void>>()
 const load = vi.fn<() => Promise<Sample>>()
-const refused = vi.fn<(text: string) => void>()
+const refused = vi.fn<(error: unknown) => void>()
 const edit = () => new RecordEditor(stored, { show, save, load, refused })
 
 beforeEach(() => {

@@ -1,4 +1,3 @@
-import { errorText } from '../native/transport'
 
 interface Store<T> {
   /** Puts the record before the user. */
@@ -7,7 +6,7 @@ interface Store<T> {
   /** Reads the record as it is stored. */
   load: () => Promise<T>
   /** Says why an edit was not saved. */
-  refused: (text: string) => void
+  refused: (error: unknown) => void
 }
 
 /** Time between two saves, in milliseconds: a slider moves faster than a disk writes. */
@@ -67,7 +66,7 @@ export class RecordEditor<T extends object> {
         this.stored = { ...this.stored, ...this.sent }
       } catch (error) {
         saved = false
-        this.store.refused(errorText(error))
+        this.store.refused(error)
         this.stored = await this.store.load().catch(() => this.stored)
       }
       this.sent = {}

@@ -1,3 +1,4 @@
+import { failureOf } from '../native/errors'
 import type { Instance } from '../native/records'
 import type { GitHost } from '../native/links'
 import { call } from '../native/transport'
@@ -36,5 +37,4 @@ export const useGitAccount = (provider: GitHost) =>
   }))
 
 /** Whether a failure means that the host no longer takes the token. */
-export const isTokenRefused = (error: string) =>
-  /\b401\b|bad credentials|unauthorized|invalid[\s_-]*token|token[\s_-]*(is\s+)?(expired|revoked)|requires authentication/i.test(error)
+export const isTokenRefused = (error: unknown) => failureOf(error).code === 'unauthorized'

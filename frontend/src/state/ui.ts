@@ -1,5 +1,7 @@
 import type { ReactNode } from 'react'
 import { create } from 'zustand'
+import { failureOf, type Failure } from '../native/errors'
+import { Told } from './work'
 
 export type ViewId = 'instances' | 'play' | 'mods' | 'worlds' | 'servers' | 'skin' | 'screenshots' | 'settings' | 'instance-settings'
 
@@ -8,7 +10,7 @@ interface Ui {
   /** The instance that the view "instance-settings" shows. */
   settingsInstanceId: string | null
   /** The last failure of something that the user asked for, and where it shows: in a view, or the dialog of this id. */
-  error: { text: string; number: number; place: string } | null
+  error: (Failure & { number: number; place: string }) | null
   /** Open dialogs of the page as a whole, the newest last. Views draw their own ones themselves. */
   dialogs: { name: string; content: ReactNode }[]
 }
@@ -28,8 +30,10 @@ const dialogIds: string[] = []
 let errors = 0
 
 /** Shows an error where the user is: in the newest dialog, or the view. It stays there until the user closes it. */
-export const showError = (text: string) =>
-  set(({ view }) => ({ error: { text, number: ++errors, place: dialogIds.at(-1) ?? view } }))
+export function showError(error: unknown) {
+  if (error instanceof Told) return
+  set(({ view }) => ({ error: { ...failureOf(error), number: ++errors, place: dialogIds.at(-1) ?? view } }))
+}
 /** Whether a view shows with nothing on top of it. */
 export const isOpen = (view: ViewId) => useUi.getState().view === view && dialogIds.length === 0
 export const clearError = () => set({ error: null })

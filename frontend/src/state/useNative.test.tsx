@@ -22,7 +22,7 @@ test('an answer shows only under its own key, and again at once when that comes 
   expect(shown!).toMatchObject({ value: undefined, loading: true })
 
   await act(async () => answers.b.reject('no such world'))
-  expect(shown!).toMatchObject({ value: undefined, error: 'no such world', loading: false })
+  expect(shown!).toMatchObject({ value: undefined, error: { message: 'no such world' }, loading: false })
 
   answers.a = deferred()
   await act(async () => root.render(<View id="a" />))

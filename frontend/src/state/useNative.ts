@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useRef } from 'react'
 import { create } from 'zustand'
-import { errorText } from '../native/transport'
+import { failureOf, type Failure } from '../native/errors'
 
 interface Answer {
   value?: unknown
-  error?: string | undefined
+  error?: Failure | undefined
   loading: boolean
 }
 
@@ -24,7 +24,7 @@ async function load(key: string, ask: () => Promise<unknown>) {
   try {
     put({ value: await ask(), error: undefined, loading: false })
   } catch (error) {
-    put({ error: errorText(error), loading: false })
+    put({ error: failureOf(error), loading: false })
   }
 }
 
@@ -41,7 +41,7 @@ export async function askAgain(key: string) {
 export interface Loaded<T> {
   /** The last answer; it stays while a newer one is on its way and after a failure. */
   value: T | undefined
-  error: string | undefined
+  error: Failure | undefined
   loading: boolean
   reload: () => Promise<void>
 }

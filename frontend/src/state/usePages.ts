@@ -1,12 +1,12 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { errorText } from '../native/transport'
+import { failureOf, type Failure } from '../native/errors'
 import type { Loaded } from './useNative'
 
 export interface Pages<T> extends Loaded<readonly T[]> {
   /** Whether there may be more items than those in `value`. */
   more: boolean
   loadingMore: boolean
-  moreError: string | undefined
+  moreError: Failure | undefined
   /** Does nothing while it is busy or when there is no more. */
   loadMore: () => Promise<void>
 }
@@ -27,10 +27,10 @@ interface Answer<T> {
   /** undefined: none was answered yet. */
   question?: string
   value?: readonly T[]
-  error?: string
+  error?: Failure
   more: boolean
   loadingMore: boolean
-  moreError?: string
+  moreError?: Failure
 }
 
 /** How long the user must have stopped typing before a question is asked. */
@@ -61,7 +61,7 @@ export function usePages<T>({ question, place = '', ask, itemKey, pageSize = 20 
       const value = await latest.current.ask(0)
       put({ value, more: value.length >= pageSize })
     } catch (error) {
-      put({ error: errorText(error) })
+      put({ error: failureOf(error) })
     }
   }, [drop, place, question, pageSize])
 
@@ -90,7 +90,7 @@ export function usePages<T>({ question, place = '', ask, itemKey, pageSize = 20 
       const fresh = page.filter(item => !known.has(itemKey(item)))
       put({ value: [...held, ...fresh], more: page.length >= pageSize && fresh.length > 0 })
     } catch (error) {
-      put({ moreError: errorText(error) })
+      put({ moreError: failureOf(error) })
     }
   }, [drop, question, pageSize])
 

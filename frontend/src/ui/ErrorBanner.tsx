@@ -2,6 +2,7 @@ import { ChevronDown, TriangleAlert, X } from 'lucide-react'
 import { useState } from 'react'
 import { explain } from '../i18n/explain'
 import { useTranslate } from '../i18n/TranslationScope'
+import type { Failure } from '../native/errors'
 import { clearError, useUi } from '../state/ui'
 import { IconButton } from './Button'
 import { CopyButton } from './CopyButton'
@@ -10,14 +11,14 @@ import { CopyButton } from './CopyButton'
 export function ErrorBanner({ place }: { place: string }) {
   const error = useUi(ui => ui.error)
   if (error?.place !== place) return null
-  return <Banner key={error.number} text={error.text} />
+  return <Banner key={error.number} error={error} />
 }
 
 /** What the player can make of it, or else one line of it. Unfolds to the whole text. */
-function Banner({ text }: { text: string }) {
+function Banner({ error }: { error: Failure }) {
   const t = useTranslate()
   const [open, setOpen] = useState(false)
-  const explanation = explain(text)
+  const explanation = explain(error)
   return (
     <div
       role="alert"
@@ -29,9 +30,9 @@ function Banner({ text }: { text: string }) {
         className={`selectable mr-auto min-w-0 py-1 pr-2 first-letter:uppercase ${open ? 'menu-scroll max-h-40 overflow-y-auto wrap-anywhere whitespace-pre-line' : explanation ? 'cursor-pointer' : 'cursor-pointer truncate'}`}
       >
         {explanation && <strong className={`font-medium ${open ? 'block' : ''}`}>{t(explanation)} </strong>}
-        {(open || !explanation) && <span className={explanation && 'text-soft'}>{text}</span>}
+        {(open || !explanation) && <span className={explanation && 'text-soft'}>{error.message}</span>}
       </p>
-      {open && <CopyButton size="sm" text={() => text} />}
+      {open && <CopyButton size="sm" text={() => error.message} />}
       <IconButton
         icon={<ChevronDown className={`transition-transform ${open ? 'rotate-180' : ''}`} />}
         title={t(open ? 'page.error.showLess' : 'page.error.showAll')}

@@ -1,20 +1,20 @@
 import { Component, type ReactNode } from 'react'
-import { errorText } from '../native/transport'
+import { failureOf, type Failure } from '../native/errors'
 import { LoadFailed } from './states'
 
 interface Props {
   children: ReactNode
-  fallback?: (error: string, retry: () => void) => ReactNode
+  fallback?: (error: Failure, retry: () => void) => ReactNode
 }
 
-const loadFailed = (error: string, retry: () => void) => <LoadFailed error={error} onRetry={retry} />
+const loadFailed = (error: Failure, retry: () => void) => <LoadFailed error={error} onRetry={retry} />
 
 /** What cannot be drawn gives its place to the fallback, and the rest of the page stays. */
-export class ErrorBoundary extends Component<Props, { error: string | null }> {
+export class ErrorBoundary extends Component<Props, { error: Failure | null }> {
   state = { error: null }
 
   static getDerivedStateFromError(error: unknown) {
-    return { error: errorText(error) }
+    return { error: failureOf(error) }
   }
 
   render() {

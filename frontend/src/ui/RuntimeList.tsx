@@ -1,7 +1,7 @@
 import { Coffee, FolderOpen, Trash2 } from 'lucide-react'
 import { useTranslate } from '../i18n/TranslationScope'
 import type { JavaInstall } from '../native/records'
-import { call, errorText } from '../native/transport'
+import { call } from '../native/transport'
 import { pushToast } from '../state/toasts'
 import { showError } from '../state/ui'
 import { IconButton } from './Button'
@@ -14,7 +14,7 @@ export function RuntimeList({ runtimes, onChanged }: { runtimes: JavaInstall[]; 
       await call('delete_java_runtime', { path })
       pushToast(t('instanceSettings.java.runtimeDeleted'))
     } catch (error) {
-      showError(errorText(error))
+      showError(error)
     }
     await onChanged()
   }

@@ -3,6 +3,7 @@ import { RotateCw, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { explain } from '../i18n/explain'
 import { useTranslate } from '../i18n/TranslationScope'
+import type { Failure } from '../native/errors'
 import type { Pages } from '../state/usePages'
 import type { Loaded } from '../state/useNative'
 import { Button, Spinner } from './Button'
@@ -29,14 +30,14 @@ export const EmptyState = ({ icon, title, text, children }: EmptyProps) => (
 )
 
 /** Says what went wrong, first in a player's words where there are some, and offers to try again. */
-export function LoadFailed({ error, onRetry }: { error: string; onRetry: () => unknown }) {
+export function LoadFailed({ error, onRetry }: { error: Failure; onRetry: () => unknown }) {
   const t = useTranslate()
   const explanation = explain(error)
   return (
     <div role="alert" className="rise flex h-full min-h-0 flex-1 flex-col items-center justify-center gap-2 p-8 text-center">
       <TriangleAlert className="size-7 text-danger" />
       {explanation && <p className="font-medium text-fg">{t(explanation)}</p>}
-      <p className="selectable line-clamp-6 max-w-lg wrap-anywhere text-muted">{error}</p>
+      <p className="selectable line-clamp-6 max-w-lg wrap-anywhere text-muted">{error.message}</p>
       <Button icon={<RotateCw />} onClick={onRetry} className="mt-2">
         {t('ui.tryAgain')}
       </Button>
@@ -77,7 +78,7 @@ export function ListEnd({ pages, end }: { pages: Pages<unknown>; end?: ReactNode
         <Spinner />
       ) : moreError !== undefined ? (
         <>
-          <span className="truncate">{moreError}</span>
+          <span className="truncate">{moreError.message}</span>
           <Button size="sm" icon={<RotateCw />} onClick={loadMore}>
             {t('ui.tryAgain')}
           </Button>

@@ -9,7 +9,7 @@ import { BrandLogo } from '../../ui/layout'
 
 interface Props {
   onShowChangelog: () => void
-  onError: (text: string) => void
+  onError: (error: unknown) => void
   onClose: () => void
 }
 

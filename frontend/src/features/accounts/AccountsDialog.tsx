@@ -1,7 +1,7 @@
 import { Check, Cookie, LogOut, RefreshCw, TriangleAlert, UsersRound } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Account, AccountStatus, AccountStore } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { Button, IconButton } from '../../ui/Button'
@@ -35,7 +35,7 @@ export function AccountsDialog(props: AccountsDialogProps) {
       await call('clear_ms_login_cookies')
       pushToast(t('account.cookiesResetToast'), 'success')
     } catch (error) {
-      showError(errorText(error))
+      showError(error)
     }
   }
   const footer = (

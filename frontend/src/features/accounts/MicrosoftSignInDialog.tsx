@@ -17,7 +17,7 @@ interface Props {
 /** Closing it does not stop the sign-in, whose next event opens it again. */
 export function MicrosoftSignInDialog({ signIn, onRetry, onAddOffline, onClose }: Props) {
   const t = useTranslate()
-  const explanation = signIn.status === 'error' ? explain(signIn.message) : undefined
+  const explanation = signIn.status === 'error' ? explain(signIn.error) : undefined
   return (
     <Dialog
       title={t('account.signInMicrosoft')}
@@ -36,11 +36,11 @@ export function MicrosoftSignInDialog({ signIn, onRetry, onAddOffline, onClose }
             <TriangleAlert className="mt-0.5 size-4 shrink-0 text-warn" />
             <p className="selectable min-w-0 wrap-break-word">
               {explanation && <strong className="block font-medium text-fg">{t(explanation)}</strong>}
-              {signIn.message}
+              {signIn.error.message}
             </p>
           </div>
-          {/* Other errors say that this launcher cannot sign anybody in. */}
-          {signIn.message.startsWith('authentication failed: ') && (
+          {/* With that, this launcher cannot sign anybody in. */}
+          {signIn.error.code !== 'no-application' && (
             <Button onClick={onRetry}>{t('versionPicker.tryAgain')}</Button>
           )}
           <hr className="border-edge" />

@@ -3,7 +3,6 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { pickModpackFile } from '../../native/files'
 import type { PackwizShare } from '../../native/records'
-import { errorText } from '../../native/transport'
 import { Dialog } from '../../ui/Dialog'
 import { PackDropZone } from '../../ui/fileDrop'
 import { SegmentedControl } from '../../ui/SegmentedControl'
@@ -110,7 +109,7 @@ function Start({ tab, share, busy, send, featured, onCreated, onImportFailed, on
       const path = await pickModpackFile()
       if (path) send({ type: 'file', file: { path, name: path.split('/').at(-1)! } })
     } catch (error) {
-      onError(errorText(error))
+      onError(error)
     }
   }
   if (share) return <SharedPack share={share} busy={busy} onInstall={request => send({ type: 'request', request })} onCancel={onClose} />

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Instance, PageLoader } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { loaders } from '../../parts/version-picker/loaders'
 import { useSupportedLoaders } from '../../parts/version-picker/useSupportedLoaders'
 import { VersionPicker, type VersionStatus } from '../../parts/version-picker/VersionPicker'
@@ -12,7 +12,7 @@ import { Form } from './Form'
 
 interface Props {
   onCreated: (instance: Instance) => void
-  onError: (text: string) => void
+  onError: (error: unknown) => void
 }
 
 /** An instance of the player's own: a game version and a mod loader. */
@@ -35,7 +35,7 @@ export function CustomTab({ onCreated, onError }: Props) {
     try {
       onCreated(await call('create_custom_instance', { name, minecraftVersion: mc, loader, loaderVersion }))
     } catch (error) {
-      onError(errorText(error))
+      onError(error)
       setCreating(false)
     }
   }

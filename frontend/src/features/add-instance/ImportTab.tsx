@@ -2,7 +2,7 @@ import { FolderOpen, Import } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { ImportCandidate, Instance } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { loaderNamed } from '../../parts/version-picker/loaders'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
@@ -17,7 +17,7 @@ interface Props {
   onOpenFile: () => void
   onCreated: (instance: Instance) => void
   onFailed: () => void
-  onError: (text: string) => void
+  onError: (error: unknown) => void
 }
 
 const keyOf = ({ source, key }: ImportCandidate) => `${source}:${key}`
@@ -41,7 +41,7 @@ export function ImportTab({ onOpenFile, onCreated, onFailed, onError }: Props) {
       if (last) return onCreated(last)
     } catch (error) {
       onFailed()
-      onError(errorText(error))
+      onError(error)
     }
     setBusy(false)
   }
@@ -70,7 +70,7 @@ export function ImportTab({ onOpenFile, onCreated, onFailed, onError }: Props) {
           ))}
         </div>
       ) : found.length === 0 ? (
-        <EmptyState icon={<Import />} title={scan.error ?? t('addInstance.noImports')} />
+        <EmptyState icon={<Import />} title={scan.error?.message ?? t('addInstance.noImports')} />
       ) : (
         <div>
           <p className="mb-2 flex justify-between text-xs text-muted">

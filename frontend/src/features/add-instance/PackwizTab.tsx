@@ -4,7 +4,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { pickPackwizZip } from '../../native/files'
 import { isGithubAddress, openExternal, packwizWiki, unsupWiki } from '../../native/links'
 import type { PackBranch } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { Button } from '../../ui/Button'
 import { FormField, ToggleRow } from '../../ui/fields'
 import { SelectMenu } from '../../ui/SelectMenu'
@@ -14,7 +14,7 @@ import type { PackFile, PackRequest } from './flow'
 interface Props {
   onRequest: (request: PackRequest) => void
   onFile: (file: PackFile) => void
-  onError: (text: string) => void
+  onError: (error: unknown) => void
 }
 
 /** A packwiz pack by its address, by a branch of its repository, or from a zip file. */
@@ -45,7 +45,7 @@ export function PackwizTab({ onRequest, onFile, onError }: Props) {
       setBranch((found.find(({ name }) => name === 'main' || name === 'master') ?? found[0])?.pack_url ?? null)
     } catch (error) {
       setBranches([])
-      onError(errorText(error))
+      onError(error)
     }
   }
   const add = () => packUrl && onRequest({ kind: 'packwiz', url: packUrl, name: '', unsup, publicKey, meta: null })

@@ -1,4 +1,5 @@
 import { TriangleAlert } from 'lucide-react'
+import type { Failure } from '../../native/errors'
 import type { TextKey } from '../../i18n/translate'
 import { explain } from '../../i18n/explain'
 import { useTranslate } from '../../i18n/TranslationScope'
@@ -40,7 +41,7 @@ export function PreflightProgress({ title, progress, message }: Props) {
 }
 
 interface FailureProps {
-  error: string
+  error: Failure
   onRetry: () => void
   onBack: () => void
 }
@@ -55,7 +56,7 @@ export function PreflightFailure({ error, onRetry, onBack }: FailureProps) {
       text={
         <span role="alert" className="selectable wrap-anywhere">
           {explanation && <span className="mb-1 block text-fg">{t(explanation)}</span>}
-          <span className={explanation && 'text-xs'}>{error}</span>
+          <span className={explanation && 'text-xs'}>{error.message}</span>
         </span>
       }
     >

@@ -14,7 +14,7 @@ interface Props extends DownloadFolders {
   versionId: string
   onUpdate: (manualMods: ManualFiles) => void
   onClose: () => void
-  onError: (text: string) => void
+  onError: (error: unknown) => void
 }
 
 /** Before an update: finds out which files the player has to download, and waits for them. */

@@ -32,11 +32,11 @@ function play(events: FlowEvent[]) {
 function tell(effect: Effect) {
   if (effect.do === 'inspect' && effect.request.kind === 'modpack') return `inspect ${effect.request.versionId}`
   if (effect.do === 'install') return ['install', ...effect.chosen, ...effect.manual.map(([name]) => name)].join(' ')
-  return effect.do === 'report' ? effect.error : effect.do
+  return effect.do === 'report' ? effect.error.message : effect.do
 }
 
 const asking = [request(pack('1')), answer(1, [part('a'), part('b')], [byHand('a', false), byHand('b', false), byHand('c', true)])]
-const failure = (number: number): FlowEvent => ({ type: 'failed', number, error: 'offline' })
+const failure = (number: number): FlowEvent => ({ type: 'failed', number, error: { message: 'offline' } })
 
 test.each<[string, FlowEvent[], string[]]>([
   ['nothing to decide', [request(pack('1')), answer(1)], ['installing', 'inspect 1', 'install']],
@@ -101,7 +101,7 @@ test.each<[string, FlowEvent[], string[]]>([
     [dropped, event('back'), { type: 'recognized', number: 1, tab: 'packwiz', request: packwiz }],
     ['choosing', 'recognize'],
   ],
-  ['a file that is no pack', [dropped, { type: 'unrecognized', number: 1, error: 'not a valid zip' }], ['choosing', 'recognize', 'not a valid zip']],
+  ['a file that is no pack', [dropped, { type: 'unrecognized', number: 1, error: { message: 'not a valid zip' } }], ['choosing', 'recognize', 'not a valid zip']],
 ])('late: %s', (_, events, result) => expect(play(events)).toEqual(result))
 
 test('a recognised file shows its tab, and reports of an older preflight are not taken for the newer one', () => {

@@ -1,3 +1,4 @@
+import type { Failure } from '../../native/errors'
 import type { ManualFiles } from '../../parts/manual-downloads/ManualDownloads'
 import type { BlockedFile, FlavorGroup, Instance, OptionalComponent, PackInstallMeta, PreflightProgress } from '../../native/records'
 
@@ -44,7 +45,7 @@ export type Step =
   | { kind: 'flavors'; request: PackRequest; groups: FlavorGroup[] }
   | { kind: 'blocked'; request: PackRequest; chosen: string[]; files: BlockedFile[] }
   | { kind: 'installing'; request: PackRequest; chosen: string[]; manual: ManualFiles }
-  | { kind: 'failed'; request: PackRequest; error: string }
+  | { kind: 'failed'; request: PackRequest; error: Failure }
 
 export interface Flow {
   tab: Tab
@@ -61,11 +62,11 @@ export type FlowEvent =
   | { type: 'tab'; tab: Tab }
   | { type: 'file'; file: PackFile }
   | { type: 'recognized'; number: number; tab: Tab; request: PackRequest }
-  | { type: 'unrecognized'; number: number; error: string }
+  | { type: 'unrecognized'; number: number; error: Failure }
   | { type: 'request'; request: PackRequest }
   | { type: 'progress'; progress: PreflightProgress }
   | { type: 'inspected'; number: number; answer: Inspection }
-  | { type: 'failed'; number: number; error: string }
+  | { type: 'failed'; number: number; error: Failure }
   | { type: 'jvm args'; taken: boolean }
   | { type: 'chosen'; ids: string[] }
   | { type: 'downloaded'; manual: ManualFiles }
@@ -80,7 +81,7 @@ export type Effect =
   | { do: 'inspect'; number: number; request: PackRequest }
   | { do: 'install'; number: number; request: PackRequest; chosen: string[]; manual: ManualFiles }
   | { do: 'cancel preflight' }
-  | { do: 'report'; error: string }
+  | { do: 'report'; error: Failure }
   | { do: 'close' }
 
 const noMeta: PackInstallMeta = {
@@ -228,7 +229,7 @@ function decide(flow: Flow, request: PackRequest, answer: Inspection): Result {
   return answer.optional.length === 0 ? choose(asked, []) : [asked]
 }
 
-function failed(before: Flow, number: number, error: string): Result {
+function failed(before: Flow, number: number, error: Failure): Result {
   const [flow, ...effects] = endPreflight(before, number)
   const { step } = flow
   if (number !== flow.number || (step.kind !== 'inspecting' && step.kind !== 'installing')) return [flow, ...effects]

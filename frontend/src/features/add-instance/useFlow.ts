@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { failureOf } from '../../native/errors'
 import type { BlockedFile, Instance } from '../../native/records'
-import { call, errorText, on } from '../../native/transport'
+import { call, on } from '../../native/transport'
 import type { ManualFiles } from '../../parts/manual-downloads/ManualDownloads'
 import { advance, startFlow, type Effect, type FlowEvent, type Inspection, type PackFile, type PackRequest, type Tab } from './flow'
 
@@ -9,7 +10,7 @@ export interface FlowActions {
   /** Starts an install or an update, which reports by events. */
   onInstall: (request: Exclude<PackRequest, { kind: 'packwiz' }>, optional: string[], manualMods: ManualFiles) => void
   onClose: () => void
-  onError: (text: string) => void
+  onError: (error: unknown) => void
 }
 
 const cancelPreflight = () => void call('cancel_op', { instanceId: '__preflight__' }).catch(() => {})
@@ -30,7 +31,7 @@ export function useFlow(tab: Tab, actions: FlowActions) {
     if (effect.do === 'report') return actions.onError(effect.error)
     if (effect.do === 'cancel preflight') return cancelPreflight()
     const { number } = effect
-    const fail = (type: 'failed' | 'unrecognized') => (error: unknown) => send({ type, number, error: errorText(error) })
+    const fail = (type: 'failed' | 'unrecognized') => (error: unknown) => send({ type, number, error: failureOf(error) })
     if (effect.do === 'recognize')
       recognize(effect.file).then(found => send({ type: 'recognized', number, ...found }), fail('unrecognized'))
     else if (effect.do === 'inspect') inspect(effect.request).then(answer => send({ type: 'inspected', number, answer }), fail('failed'))

@@ -3,7 +3,7 @@ import { useState, type ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { sourceLabel, type Source } from '../../native/links'
 import type { Instance, SearchHit } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { hitKey } from '../../parts/browse/browse'
 import { BrowseList } from '../../parts/browse/BrowseList'
 import { ProjectCard } from '../../parts/browse/ProjectCard'
@@ -111,7 +111,7 @@ function Catalogue({ instance, type, source, installed, onInstalled, onType, onO
       if (!result) return false
       pushToast(installedText(t, result), 'success')
     } catch (error) {
-      showError(errorText(error))
+      showError(error)
       throw error
     }
     void onInstalled()

@@ -1,9 +1,10 @@
 import { FileText, ListTree, Lock, LockOpen, Plus, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
+import { failureOf, type Failure } from '../../native/errors'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { openExternal, sourceLabel, sourceUrl } from '../../native/links'
 import type { SearchHit } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { hitKey, shortNumber } from '../../parts/browse/browse'
 import { ProjectDetailFrame } from '../../parts/browse/ProjectDetailFrame'
 import { ProjectOverview } from '../../parts/browse/ProjectOverview'
@@ -39,7 +40,7 @@ export function ContentProject(props: Props) {
   )
   const [showVersions, setShowVersions] = useState(false)
   const [busy, setBusy] = useState<string | null>(null)
-  const [failure, setFailure] = useState<string>()
+  const [failure, setFailure] = useState<Failure>()
   const latest = versions.value?.[0]
   const outdated = installed && latest !== undefined && latest.version_id !== installedVersion
 
@@ -54,7 +55,7 @@ export function ContentProject(props: Props) {
         await onInstalled()
       }
     } catch (error) {
-      setFailure(errorText(error))
+      setFailure(failureOf(error))
     }
     setBusy(null)
   }

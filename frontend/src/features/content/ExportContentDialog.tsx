@@ -2,7 +2,7 @@ import { FileDown } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { InstalledMod } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { pushToast, removeToast, upsertProgressToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
@@ -54,7 +54,7 @@ export function ExportContentDialog({ instanceId, title, mods, onClose }: Props)
       call('reveal_path', { path }).catch(() => {})
       return true
     } catch (error) {
-      showError(errorText(error))
+      showError(error)
       return false
     } finally {
       setBusy(false)

@@ -2,7 +2,7 @@ import { Blocks, FolderOpen, PackageOpen, Play, Plus, SearchX } from 'lucide-rea
 import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { InstalledMod, Instance } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { fillInfos, modKey, useInstalledMods } from '../../state/installedMods'
 import { Button } from '../../ui/Button'
 import { View } from '../../ui/layout'
@@ -28,7 +28,7 @@ export interface ContentViewProps {
   onSetLocked: (locked: boolean) => Promise<unknown>
   /** Missing while nobody can play. */
   onPlay: (() => void) | undefined
-  onError: (text: string) => void
+  onError: (error: unknown) => void
 }
 
 interface Props extends ContentViewProps {
@@ -84,10 +84,10 @@ export function InstanceContent({ instance, busy, onSetLocked, onPlay, onError, 
     [instanceId, packIs, versionsOf, remove, setEnabled, reload, onError],
   )
   const setLocked = async (locked: boolean) => {
-    await onSetLocked(locked).catch(error => onError(errorText(error)))
+    await onSetLocked(locked).catch(onError)
     await reload() // locking brings the pack's files back
   }
-  const openFolder = () => void call('open_dir', { instanceId, sub: 'mods' }).catch(error => onError(errorText(error)))
+  const openFolder = () => void call('open_dir', { instanceId, sub: 'mods' }).catch(onError)
   const add = (
     <Button variant={mods.length > 0 ? 'normal' : 'primary'} icon={<Plus />} onClick={() => setDialog({ what: 'add', project: null })}>
       {t('mods.addContent')}
@@ -113,7 +113,7 @@ export function InstanceContent({ instance, busy, onSetLocked, onPlay, onError, 
     >
       {list.error !== undefined && list.value && (
         <div className="px-7 pb-3">
-          <Warning>{list.error}</Warning>
+          <Warning>{list.error.message}</Warning>
         </div>
       )}
       {mods.length > 0 && <ContentFilters mods={mods} filters={filters} onChange={onFilter} />}

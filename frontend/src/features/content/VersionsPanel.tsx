@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { InstalledMod } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { VersionList } from '../../parts/browse/VersionList'
 import { displayName } from '../../state/installedMods'
 import { pushToast } from '../../state/toasts'
@@ -14,7 +14,7 @@ interface Props {
   instanceId: string
   mod: InstalledMod
   onChanged: () => void
-  onError: (text: string) => void
+  onError: (error: unknown) => void
 }
 
 /** The versions that an installed project can be changed to. */
@@ -38,7 +38,7 @@ export function VersionsPanel({ instanceId, mod, onChanged, onError }: Props) {
         onChanged()
       }
     } catch (error) {
-      onError(errorText(error))
+      onError(error)
     }
     setBusy(null)
   }

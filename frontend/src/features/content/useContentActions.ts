@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react'
+import { moveToTrash } from '../../parts/moveToTrash'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { ContentFailure, ContentUpdate, InstalledMod } from '../../native/records'
 import { call, errorText } from '../../native/transport'
@@ -9,12 +10,12 @@ import { pushToast } from '../../state/toasts'
 export const reasonOf = ({ name, reason }: ContentFailure) => `${name}: ${errorText(reason)}`
 
 /** What can be done with an instance's content. Failures go to `onError`, and the list then shows what is there. */
-export function useContentActions(instanceId: string, reload: () => Promise<void>, onError: (text: string) => void) {
+export function useContentActions(instanceId: string, reload: () => Promise<void>, onError: (error: unknown) => void) {
   const t = useTranslate()
   const [updating, setUpdating] = useState(false)
   const actions = useMemo(() => {
     /** `edit` answers a mod as it becomes, or nothing for one that goes. */
-    async function change(mods: readonly InstalledMod[], edit: (mod: InstalledMod) => InstalledMod[], make: (path: string) => Promise<unknown>) {
+    async function change(mods: readonly InstalledMod[], edit: (mod: InstalledMod) => InstalledMod[], make: () => Promise<unknown>) {
       const changed = new Set(mods.map(modKey))
       const paths = new Set(mods.map(mod => mod.path))
       let shared = false // the pack and the player have a file of this name, of which only one can be on
@@ -23,19 +24,20 @@ export function useContentActions(instanceId: string, reload: () => Promise<void
         return all.flatMap(mod => (changed.has(modKey(mod)) ? edit(mod) : mod))
       }
       try {
-        await changeMods(instanceId, show, async () => {
-          for (const { path } of mods) await make(path)
-        })
+        await changeMods(instanceId, show, make)
         if (shared) await reload()
       } catch (error) {
-        onError(errorText(error))
+        onError(error)
         await reload()
       }
     }
     return {
       setEnabled: (mods: readonly InstalledMod[], enabled: boolean) =>
-        change(mods, mod => [{ ...mod, enabled }], path => call('set_content_enabled', { instanceId, path, enabled })),
-      remove: (mods: readonly InstalledMod[]) => change(mods, () => [], path => call('remove_content', { instanceId, path })),
+        change(mods, mod => [{ ...mod, enabled }], async () => {
+          for (const { path } of mods) await call('set_content_enabled', { instanceId, path, enabled })
+        }),
+      remove: (mods: readonly InstalledMod[]) =>
+        change(mods, () => [], () => moveToTrash(mods, ({ path }, forGood) => call('remove_content', { instanceId, path, forGood }))),
       async update(updates: ContentUpdate[]) {
         const blocked = updates.flatMap(update => update.blocked ?? [])
         const manualMods = await downloadByHand(t('mods.updateModsTitle'), blocked)
@@ -46,7 +48,7 @@ export function useContentActions(instanceId: string, reload: () => Promise<void
           if (failed.length > 0) onError([t('mods.notUpdated', { count: failed.length }), ...failed.map(reasonOf)].join('\n'))
           if (updated.length > 0) pushToast(t('mods.updatedMods', { count: updated.length, names: updated.join(', ') }), 'success')
         } catch (error) {
-          onError(errorText(error))
+          onError(error)
         }
         await reload()
         setUpdating(false)

@@ -138,7 +138,7 @@ function Pack({ setup, onChoose }: { setup: ExportSetup; onChoose: () => void })
         <div className="mr-auto min-w-0">
           <p className="font-medium text-fg">{t('instanceSettings.export.modal.stepFiles')}</p>
           {pack.error !== undefined && !pack.draft ? (
-            <p role="alert" className="selectable text-xs wrap-anywhere text-danger">{pack.error}</p>
+            <p role="alert" className="selectable text-xs wrap-anywhere text-danger">{pack.error.message}</p>
           ) : (
             <p className="text-xs text-muted">{pack.draft ? <Amount setup={setup} /> : <Spinner className="size-3.5" />}</p>
           )}

@@ -2,7 +2,6 @@ import { Pencil, Plus, Save, Trash2 } from 'lucide-react'
 import { useState, type FormEvent } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { ExportConfig } from '../../native/records'
-import { errorText } from '../../native/transport'
 import { showError } from '../../state/ui'
 import { Button, IconButton } from '../../ui/Button'
 import { ConfirmDialog, Dialog } from '../../ui/Dialog'
@@ -66,7 +65,7 @@ export function SavedSetups({ setup, disabled, onLeave }: Props) {
           danger
           title={t('instanceSettings.export.modal.deleteConfigTitle')}
           confirm={t('common.delete')}
-          onConfirm={() => void setup.remove(deleting.id).catch(error => showError(errorText(error)))}
+          onConfirm={() => void setup.remove(deleting.id).catch(showError)}
           onClose={() => setDeleting(null)}
         >
           {t('instanceSettings.export.modal.deleteConfigBody', { name: deleting.name })}
@@ -107,7 +106,7 @@ function useSave(setup: ExportSetup) {
       await setup.save(name)
       return true
     } catch (error) {
-      showError(errorText(error))
+      showError(error)
       return false
     }
   }

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { TextKey } from '../../i18n/translate'
 import { pickBrandingImage } from '../../native/files'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { showError } from '../../state/ui'
 import { IconButton } from '../../ui/Button'
 import { FormField, OptionalTextField } from '../../ui/fields'
@@ -83,7 +83,7 @@ function ImageRow({ instance, onSaveInstance, kind, label, hint, preview }: Imag
       if (srcPath === null) return
       onSaveInstance({ [kind]: await call('import_instance_branding', { instanceId: instance.id, kind, srcPath }) })
     } catch (error) {
-      showError(errorText(error))
+      showError(error)
     }
   }
   return (

@@ -1,7 +1,6 @@
 import { Trash2 } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Account } from '../../native/records'
-import { errorText } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
 import { BackButton } from '../../ui/Button'
 import { ConfirmButton } from '../../ui/ConfirmButton'
@@ -32,7 +31,7 @@ export interface InstanceSettingsViewProps extends CardProps {
   onExport: (configId?: string) => void
   /** Deletes the instance and leaves the view; rejects when it cannot. */
   onDelete: () => Promise<void>
-  onError: (text: string) => void
+  onError: (error: unknown) => void
 }
 
 export function InstanceSettingsView(props: InstanceSettingsViewProps) {
@@ -82,7 +81,7 @@ function DangerCard({ inUse, onDelete, onError }: Pick<InstanceSettingsViewProps
       await onDelete()
       pushToast(t('instanceSettings.danger.deletedToast'))
     } catch (error) {
-      onError(errorText(error))
+      onError(error)
     }
   }
   return (

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { modpackUrl, openExternal, sourceLabel } from '../../native/links'
 import type { Instance, LaunchProgress, ModpackStatus } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { VersionList } from '../../parts/browse/VersionList'
 import { BranchSwitch } from '../../parts/pack-source/BranchSwitch'
 import { ChangeFlavors } from '../../parts/pack-source/ChangeFlavors'
@@ -28,7 +28,7 @@ export interface ModpackCardProps {
   onCheckUpdates: () => Promise<unknown>
   /** Moves to a version of the pack; null stands for the present one, whose files are checked. */
   onUpdate: (versionId: string | null) => void
-  onError: (text: string) => void
+  onError: (error: unknown) => void
 }
 
 /** The pack behind an instance: what it is, where it comes from, and what can be done with it. */
@@ -37,7 +37,7 @@ export function ModpackCard(props: ModpackCardProps) {
   const { id, pack, share } = instance
   const t = useTranslate()
   const percent = percentage(progress ?? undefined)
-  const lock = (locked: boolean) => void setPackLocked(id, locked).catch(error => onError(errorText(error)))
+  const lock = (locked: boolean) => void setPackLocked(id, locked).catch(onError)
   return (
     <SectionCard title={t('instanceSettings.modpack.title')} icon={<PackageOpen />}>
       <Facts {...props} />
@@ -122,7 +122,7 @@ function Actions(props: ModpackCardProps) {
   return (
     <div className="flex flex-wrap gap-2">
       {followsSource(instance) ? <SourceActions {...props} /> : projectId && <VersionActions {...props} projectId={projectId} />}
-      <Button icon={<FolderOpen />} onClick={() => call('open_instance_dir', { instanceId: id }).catch(error => onError(errorText(error)))}>
+      <Button icon={<FolderOpen />} onClick={() => call('open_instance_dir', { instanceId: id }).catch(onError)}>
         {t('instanceSettings.modpack.openFolder')}
       </Button>
       {projectId && (
@@ -137,7 +137,7 @@ function Actions(props: ModpackCardProps) {
 function SourceActions({ instance, status, busy, onCheckUpdates, onError }: ModpackCardProps) {
   const t = useTranslate()
   const { id } = instance
-  const report = (work: Promise<unknown>) => work.catch(error => onError(errorText(error)))
+  const report = (work: Promise<unknown>) => work.catch(onError)
   return (
     <>
       <Button

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { gitHosts } from '../../native/links'
 import type { ExportConfig, Instance } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { useExport, useExportConfigs } from '../../state/exports'
 import { disconnectShare } from '../../state/shares'
 import { removeToast, upsertProgressToast } from '../../state/toasts'
@@ -66,7 +66,7 @@ export function ExportCard({ instance, onShare, onExport }: ExportProps) {
       if (configId === share?.config_id) await disconnectShare(instanceId)
       else await call('delete_export_config', { instanceId, configId })
     } catch (error) {
-      showError(errorText(error))
+      showError(error)
     }
     await configs.reload()
   }

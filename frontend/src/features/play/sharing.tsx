@@ -2,7 +2,7 @@ import { Share2, TriangleAlert } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { useShareLink } from '../../state/shares'
 import { Button } from '../../ui/Button'
-import { CopyButton } from '../../ui/CopyButton'
+import { LinkField } from '../../ui/LinkField'
 import type { PlayViewProps } from './props'
 
 /** Whether the player makes this pack, and may share it. */
@@ -26,16 +26,7 @@ export function ShareCard({ instance, sharePending, onShare }: PlayViewProps) {
       ) : share.incomplete ? (
         <p className="text-xs text-warn">{t('share.incompleteBanner')}</p>
       ) : (
-        <div className="flex gap-2">
-          <input
-            readOnly
-            value={link}
-            aria-label={t('share.shareLinkLabel')}
-            onFocus={event => event.target.select()}
-            className="field min-w-0 grow font-mono text-xs"
-          />
-          {link && <CopyButton text={() => link} />}
-        </div>
+        <LinkField link={link} label={t('share.shareLinkLabel')} />
       )}
       <Button onClick={onShare}>{t(share ? 'share.cardManage' : 'share.cardShareCta')}</Button>
     </section>

@@ -1,7 +1,8 @@
 import { useMemo } from 'react'
+import { moveToTrash } from '../../parts/moveToTrash'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Screenshot } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { changeKnown } from '../../state/useNative'
@@ -24,10 +25,10 @@ export function useScreenshotActions(reload: () => Promise<void>, onRemove: () =
         onRemove()
         change(all => all.filter(one => one.path !== path))
         try {
-          await call('delete_screenshot', { instanceId: instance, name })
+          await moveToTrash([name], (name, forGood) => call('delete_screenshot', { instanceId: instance, name, forGood }))
           pushToast(t('screenshots.deleted', { name }))
         } catch (error) {
-          showError(errorText(error))
+          showError(error)
           await reload()
         }
       },

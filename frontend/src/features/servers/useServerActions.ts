@@ -1,5 +1,5 @@
 import type { ServerEntry } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { showError } from '../../state/ui'
 import { changeKnown } from '../../state/useNative'
 import { serverKey } from './server'
@@ -19,7 +19,7 @@ export function useServerActions(
     changeKnown(listKey, () => changed)
     const own = changed.filter(server => !server.featured)
     call('save_servers', { instanceId, servers: own, known: [...servers] }).catch(error => {
-      showError(errorText(error))
+      showError(error)
       void reload()
     })
   }

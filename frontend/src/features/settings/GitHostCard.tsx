@@ -2,7 +2,7 @@ import { GitBranch } from 'lucide-react'
 import { useState, type FormEvent } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { gitHosts, openExternal, type GitHost } from '../../native/links'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { isTokenRefused, useGitAccount } from '../../state/shares'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
@@ -22,8 +22,7 @@ export function GitHostCard({ provider }: { provider: GitHost }) {
     try {
       pushToast(await act(), 'success')
     } catch (error) {
-      const text = errorText(error)
-      showError(isTokenRefused(text) ? t('share.tokenRefused', { provider: label }) : text)
+      showError(isTokenRefused(error) ? t('share.tokenRefused', { provider: label }) : error)
     }
     await account.reload()
   }

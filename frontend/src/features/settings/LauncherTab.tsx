@@ -4,7 +4,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { formatBytes } from '../../native/files'
 import { curseforgeConsole, hasCurseforgeKey, hasDiscord, hasFeaturedPacks, openExternal } from '../../native/links'
 import type { LauncherSettings } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { LanguageMenu } from '../../parts/look/LanguageMenu'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
@@ -22,7 +22,7 @@ interface Props extends SettingsEditor {
   defaults: LauncherSettings | undefined
   onShowChangelog: () => void
   onReplayTour: () => void
-  onError: (text: string) => void
+  onError: (error: unknown) => void
 }
 
 /** The launcher itself: how it looks, speaks and behaves. */
@@ -149,11 +149,11 @@ function CurseForgeCard({ settings, save, reset }: SettingsEditor) {
   )
 }
 
-function CacheCard({ onError }: { onError: (text: string) => void }) {
+function CacheCard({ onError }: { onError: (error: unknown) => void }) {
   const t = useTranslate()
   const size = useNative('cache-size', () => call('cache_size'))
   const clear = async () => {
-    await call('clear_cache').catch(error => onError(errorText(error)))
+    await call('clear_cache').catch(onError)
     await size.reload()
   }
   return (

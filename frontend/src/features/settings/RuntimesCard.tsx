@@ -1,7 +1,7 @@
 import { Check, Download, Package } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { JavaInfo } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { pushToast, removeToast, upsertProgressToast, useToasts } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
@@ -28,7 +28,7 @@ export function RuntimesCard({ info, onChanged }: Props) {
       await call('download_java', { major })
       pushToast(t('settings.java.downloadedToast', { major }), 'success')
     } catch (error) {
-      showError(errorText(error))
+      showError(error)
     }
     removeToast(downloadToast)
     await onChanged()

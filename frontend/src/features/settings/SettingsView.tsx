@@ -14,7 +14,7 @@ export interface SettingsViewProps {
   onSaveSettings: (fields: Partial<LauncherSettings>) => void
   onShowChangelog: () => void
   onReplayTour: () => void
-  onError: (text: string) => void
+  onError: (error: unknown) => void
 }
 
 const tabs = { defaults: DefaultsTab, launcher: LauncherTab }

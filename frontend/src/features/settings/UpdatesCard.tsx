@@ -9,7 +9,7 @@ import type { SettingsEditor } from './editor'
 
 interface Props extends SettingsEditor {
   onShowChangelog: () => void
-  onError: (text: string) => void
+  onError: (error: unknown) => void
 }
 
 export function UpdatesCard({ settings, save, onShowChangelog, onError }: Props) {

@@ -2,7 +2,7 @@ import { ExternalLink, Link2 } from 'lucide-react'
 import { useState, type FormEvent, type ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { gitHosts, openExternal, type GitHost } from '../../native/links'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { isTokenRefused } from '../../state/shares'
 import { pushToast } from '../../state/toasts'
 import { clearError, showError } from '../../state/ui'
@@ -39,8 +39,7 @@ export function ConnectPanel({ provider, onProvider, onConnected }: HostProps & 
       setToken('')
       await onConnected()
     } catch (error) {
-      const text = errorText(error)
-      showError(isTokenRefused(text) ? t('share.tokenRefused', { provider: label }) : text)
+      showError(isTokenRefused(error) ? t('share.tokenRefused', { provider: label }) : error)
     }
     setBusy(false)
   }

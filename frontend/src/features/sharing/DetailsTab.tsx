@@ -3,7 +3,7 @@ import { useState, type ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { formatBytes } from '../../native/files'
 import type { Instance, PackShare, SharePackParams } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { flushInstance, refreshInstances } from '../../state/instances'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
@@ -43,7 +43,7 @@ function PackSettings({ instance: { id: instanceId }, share, onSaved }: Props) {
       pushToast(t('share.paramsSaved'), 'success')
       await onSaved()
     } catch (error) {
-      showError(errorText(error))
+      showError(error)
     }
   }
   const memory = (key: 'min_memory_mb' | 'max_memory_mb', label: string) => (

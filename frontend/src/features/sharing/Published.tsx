@@ -3,13 +3,13 @@ import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { copyText, gitHosts, openExternal } from '../../native/links'
 import type { Instance, PackShare } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { PackSelectionEditor } from '../../parts/pack-selection/PackSelectionEditor'
 import { disconnectShare } from '../../state/shares'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
-import { CopyButton } from '../../ui/CopyButton'
+import { LinkField } from '../../ui/LinkField'
 import { ConfirmDialog } from '../../ui/Dialog'
 import { InfoRow } from '../../ui/layout'
 import { TabBar, TabPanel } from '../../ui/Tabs'
@@ -81,7 +81,7 @@ function Sidebar({ instance, share, sharing, inUse, onSync, offersSync }: Props)
   const { label } = gitHosts[provider]
   const { pending, publishing, link } = sharing
   const asking = wanted === undefined && offersSync && pending ? 'sync' : wanted
-  const report = (error: unknown) => showError(errorText(error))
+  const report = (error: unknown) => showError(error)
   const saveFile = () =>
     call('write_share_file', { instanceId }).then(path => {
       pushToast(t('share.fileSaved', { path }), 'success')
@@ -183,16 +183,7 @@ function Link({ link }: { link: string }) {
         <span className="size-2 rounded-full bg-patina-400" />
         {t('share.liveTitle')}
       </h3>
-      <div className="flex gap-2">
-        <input
-          readOnly
-          value={link}
-          aria-label={t('share.shareLinkLabel')}
-          onFocus={event => event.target.select()}
-          className="field min-w-0 grow font-mono text-xs"
-        />
-        {link && <CopyButton text={() => link} />}
-      </div>
+      <LinkField link={link} label={t('share.shareLinkLabel')} />
     </section>
   )
 }

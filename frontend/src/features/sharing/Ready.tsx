@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { gitHosts, type GitHost } from '../../native/links'
 import type { Instance } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { showError } from '../../state/ui'
 import { packAmount } from '../../parts/pack-selection/packAmount'
 import { PackSelectionEditor } from '../../parts/pack-selection/PackSelectionEditor'
@@ -33,7 +33,7 @@ export function Ready({ instance, sharing, provider, onProvider, onChangeAccount
     try {
       await call('forge_disconnect', { provider })
     } catch (error) {
-      showError(errorText(error))
+      showError(error)
     }
     onChangeAccount()
   }

@@ -1,6 +1,6 @@
 import { useState, type FormEvent } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { flushInstance, refreshInstances } from '../../state/instances'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
@@ -33,7 +33,7 @@ export function RelinkDialog({ instanceId, provider, example, onRelinked, onClos
       pushToast(t('share.relinkedToast'), 'success')
       await refreshInstances()
     } catch (error) {
-      showError(errorText(error))
+      showError(error)
       setBusy(false)
     }
   }

@@ -5,7 +5,6 @@ import { stubNative } from '../../../dev/stubNative'
 import { control, enter, press, showPage } from '../../../dev/testPage'
 import type { ExportConfig, PackShare, PublishResult } from '../../native/records'
 import { receiveInstances, useInstances } from '../../state/instances'
-import { isTokenRefused } from '../../state/shares'
 import { useToasts } from '../../state/toasts'
 import { useUi } from '../../state/ui'
 import { ShareManager } from './ShareManager'
@@ -87,22 +86,13 @@ test('a choice is kept even if the dialog closes at once', async () => {
 
 test('a refused token leads back to where a new one is entered', async () => {
   const refuse = () => {
-    throw 'GitHub 401: Bad credentials'
+    throw { message: 'GitHub 401: Bad credentials', code: 'unauthorized' }
   }
   await open(share(), refuse)
   await press('Publish update')
   expect(control('GitHub access token')).toBeTruthy()
-  expect(useUi.getState().error?.text).toContain('has expired')
+  expect(useUi.getState().error?.message).toContain('has expired')
 })
-
-test.each([
-  ['GitHub 401: no', true],
-  ['Bad Credentials', true],
-  ['the token is expired', true],
-  ['invalid_token', true],
-  ['file 14012 is too large', false],
-  ['the connection was refused', false],
-])('%s: a refused token? %s', (text, refused) => expect(isTokenRefused(text)).toBe(refused))
 
 test('a publication that was cancelled is not told as a success', async () => {
   let finish = (_: PublishResult) => {}

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { gitHosts, type GitHost } from '../../native/links'
 import type { Instance, PublishProgress } from '../../native/records'
-import { call, errorText, on } from '../../native/transport'
+import { call, on } from '../../native/transport'
 import type { Draft } from '../../parts/pack-selection/draft'
 import { usePackDraft } from '../../parts/pack-selection/usePackDraft'
 import { useExportConfigs } from '../../state/exports'
@@ -73,9 +73,8 @@ export function useSharing(instance: Instance, provider: GitHost, onTokenRefused
       else if (cancelled.current) pushToast(t('share.publishCancelled'))
       else pushToast(t('share.publishedToast'), 'success')
     } catch (error) {
-      const text = errorText(error)
-      if (isTokenRefused(text)) onTokenRefused()
-      showError(isTokenRefused(text) ? t('share.keyExpired', { provider: gitHosts[provider].label }) : text)
+      if (isTokenRefused(error)) onTokenRefused()
+      showError(isTokenRefused(error) ? t('share.keyExpired', { provider: gitHosts[provider].label }) : error)
     }
     await refreshInstances().catch(() => {}) // a publish that failed half-way has its repository
     setPublishing(false)

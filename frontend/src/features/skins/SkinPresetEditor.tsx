@@ -2,7 +2,7 @@ import { ImageUp, Shirt } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { SavedSkin, SkinProfile } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
@@ -48,7 +48,7 @@ export function SkinPresetEditor({ accountId, editedId, seed, skins, capes, worn
       if (worn) await onWear(skin)
       onSaved()
     } catch (error) {
-      showError(errorText(error))
+      showError(error)
     }
   }
   const replace = async () => {

@@ -3,7 +3,6 @@ import { useState, type ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { fileSrc } from '../../native/files'
 import type { SavedSkin } from '../../native/records'
-import { errorText } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
@@ -77,7 +76,7 @@ function AccountSkins({ account, onWorn, signIn }: { account: SkinAccount; onWor
     try {
       begin({ name: skin.name, model: modelOf(skin.model), capeId: null, preview: skin.texture, texture: await textureOf(skin) })
     } catch (error) {
-      showError(errorText(error))
+      showError(error)
     }
   }
   const { over, ...dropTarget } = useFileDrop(editing === null, files => void addFiles(files))

@@ -1,7 +1,7 @@
 import { useTranslate } from '../../i18n/TranslationScope'
 import { fileSrc } from '../../native/files'
 import type { SavedSkin } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
@@ -14,7 +14,7 @@ export interface SkinAccount {
   session: 'microsoft' | 'expired' | 'offline'
 }
 
-const report = (error: unknown) => showError(errorText(error))
+const report = (error: unknown) => showError(error)
 
 /** An account's skins and capes, what it wears now, and what can be done with them. */
 export function useSkins({ id: accountId, username, session }: SkinAccount, onWorn: (texture: string) => void) {

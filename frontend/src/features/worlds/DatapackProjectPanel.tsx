@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { openExternal, sourceLabel } from '../../native/links'
 import type { DatapackInfo, SearchHit, WorldInfo } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { hitKey, shortNumber } from '../../parts/browse/browse'
 import { ProjectDetailFrame } from '../../parts/browse/ProjectDetailFrame'
 import { VersionList } from '../../parts/browse/VersionList'
@@ -40,7 +40,7 @@ export function DatapackProjectPanel({ instanceId, world, hit, installed, onInst
       pushToast(t('datapacks.updatedIn', { world: world.name }), 'success')
       onBack()
     } catch (error) {
-      showError(errorText(error))
+      showError(error)
     } finally {
       setBusy(null)
     }

@@ -1,8 +1,9 @@
 import { FolderOpen, Package, Search, Trash2 } from 'lucide-react'
+import { moveToTrash } from '../../parts/moveToTrash'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { formatBytes } from '../../native/files'
 import type { DatapackInfo, WorldInfo } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { ProjectIcon, SourceBadge } from '../../parts/browse/ProjectCard'
 import { showError } from '../../state/ui'
 import type { Loaded } from '../../state/useNative'
@@ -22,7 +23,7 @@ export function InstalledDatapacksList({ instanceId, world, datapacks, onOpen, o
   const t = useTranslate()
   const where = { instanceId, world: world.folder }
   const change = (work: Promise<unknown>) =>
-    void work.catch(error => showError(errorText(error))).then(datapacks.reload)
+    void work.catch(showError).then(datapacks.reload)
   return (
     <div className="flex h-full flex-col">
       <LoadState
@@ -43,7 +44,7 @@ export function InstalledDatapacksList({ instanceId, world, datapacks, onOpen, o
                 datapack={datapack}
                 onOpen={datapack.source && datapack.project_id ? () => onOpen(datapack) : undefined}
                 onToggle={enabled => change(call('set_datapack_enabled', { ...where, filename: datapack.filename, enabled }))}
-                onRemove={() => change(call('remove_datapack', { ...where, filename: datapack.filename }))}
+                onRemove={() => change(moveToTrash([datapack], ({ filename }, forGood) => call('remove_datapack', { ...where, filename, forGood })))}
               />
             ))}
           </ul>

@@ -1,7 +1,7 @@
 import { Archive, FolderOpen } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { formatBytes } from '../../native/files'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
@@ -12,7 +12,7 @@ import { EmptyState, LoadState } from '../../ui/states'
 export function WorldBackupsDialog({ instanceId, onClose }: { instanceId: string; onClose: () => void }) {
   const t = useTranslate()
   const backups = useNative(`world-backups:${instanceId}`, () => call('list_world_backups', { instanceId }))
-  const open = (sub: string) => call('open_dir', { instanceId, sub }).catch(error => showError(errorText(error)))
+  const open = (sub: string) => call('open_dir', { instanceId, sub }).catch(showError)
   return (
     <Dialog
       title={t('worlds.backupsTitle')}

@@ -43,9 +43,7 @@ export function DeleteWorldDialog({ world, onConfirm, onClose }: { world: WorldI
   const t = useTranslate()
   return (
     <ConfirmDialog title={t('worlds.deleteTitle')} confirm={t('common.delete')} danger onConfirm={onConfirm} onClose={onClose}>
-      {t('worlds.deleteBody1', { name: world.name })}
-      <strong className="font-semibold text-warn">{t('worlds.deletePermanent')}</strong>
-      {t('worlds.deleteBody2')}
+      {t('worlds.deleteBody', { name: world.name })}
     </ConfirmDialog>
   )
 }

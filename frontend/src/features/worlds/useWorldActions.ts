@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { moveToTrash } from '../../parts/moveToTrash'
 import { useTranslate, type Translate } from '../../i18n/TranslationScope'
 import type { TextKey } from '../../i18n/translate'
 import { copyText } from '../../native/links'
@@ -57,13 +58,13 @@ export function worldActions(t: Translate, instanceId: string, reload: () => Pro
     openFolder: ({ folder }: WorldInfo) => void call('open_dir', { instanceId, sub: `saves/${folder}` }).catch(() => {}),
     async remove({ folder, name }: WorldInfo) {
       try {
-        await call('delete_world', { instanceId, folder })
+        await moveToTrash([folder], (folder, forGood) => call('delete_world', { instanceId, folder, forGood }))
         change(worlds => worlds.filter(world => world.folder !== folder))
         onRemoved(folder)
         pushToast(t('worlds.deletedToast', { name }), 'success')
         return true
       } catch (error) {
-        pushToast(errorText(error), 'error')
+        if (!(error instanceof Told)) pushToast(errorText(error), 'error')
         return false
       }
     },

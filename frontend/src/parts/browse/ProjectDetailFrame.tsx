@@ -1,5 +1,6 @@
 import { ExternalLink } from 'lucide-react'
 import type { ReactNode } from 'react'
+import type { Failure } from '../../native/errors'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { SearchHit } from '../../native/records'
 import { BackButton, IconButton } from '../../ui/Button'
@@ -18,7 +19,7 @@ interface Props {
   pageTitle?: string
   /** Buttons at the end of the header. */
   actions: ReactNode
-  error?: string | undefined
+  error?: Failure | undefined
   children: ReactNode
 }
 
@@ -47,7 +48,7 @@ export function ProjectDetailFrame(props: Props) {
       {error && (
         <div className="shrink-0 px-5 pt-4">
           <Warning>
-            <LinkedText text={error} />
+            <LinkedText text={error.message} />
           </Warning>
         </div>
       )}

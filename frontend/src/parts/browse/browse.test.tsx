@@ -109,7 +109,7 @@ test('another place starts over without filters, and its options are asked for o
   await page.setKey('other:shader')
   await wait(0)
   await act(async () => late.resolve(hits(0, 20)))
-  expect(page.browse()).toMatchObject({ value: undefined, error: 'search -> 503', filters: noFilters })
+  expect(page.browse()).toMatchObject({ value: undefined, error: { message: 'search -> 503' }, filters: noFilters })
 
   await page.setKey('other:mod')
   await wait(0)

@@ -1,6 +1,6 @@
 import { RotateCw } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
@@ -35,7 +35,7 @@ export function Signing({ instanceId, draft, onChange, canRenewKey, hasWeakHashe
       await key.reload()
       pushToast(t('instanceSettings.export.modal.keyRegenerated'), 'success')
     } catch (error) {
-      showError(errorText(error))
+      showError(error)
     }
   }
   const text = key.value && `public_key=${key.value}`
@@ -53,7 +53,7 @@ export function Signing({ instanceId, draft, onChange, canRenewKey, hasWeakHashe
             <SegmentedControl value={format} onChange={signFormat => onChange({ ...draft, signFormat })} options={formats} />
             <input
               readOnly
-              value={text ?? key.error ?? t('instanceSettings.export.modal.keyLoading')}
+              value={text ?? key.error?.message ?? t('instanceSettings.export.modal.keyLoading')}
               aria-label={t('instanceSettings.export.modal.publicKey')}
               onFocus={event => event.target.select()}
               className="field min-w-0 grow font-mono text-xs"

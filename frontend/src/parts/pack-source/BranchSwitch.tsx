@@ -2,7 +2,7 @@ import { GitBranch } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Instance, PackBranch } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { switchBranch } from '../../state/packs'
 import { Button } from '../../ui/Button'
 import { SelectMenu } from '../../ui/SelectMenu'
@@ -10,7 +10,7 @@ import { SelectMenu } from '../../ui/SelectMenu'
 interface Props {
   instance: Instance
   busy?: boolean
-  onError: (text: string) => void
+  onError: (error: unknown) => void
   onSwitched?: () => void
 }
 
@@ -29,7 +29,7 @@ export function BranchSwitch({ instance: { id, pack, featured, modpack_locked },
       setBranches(found)
       if (found.length === 0) onError(t('instanceSettings.modpack.noBranches'))
     } catch (error) {
-      onError(errorText(error))
+      onError(error)
     }
   }
   const choose = async (url: string) => {
@@ -39,7 +39,7 @@ export function BranchSwitch({ instance: { id, pack, featured, modpack_locked },
       await switchBranch(id, url)
       onSwitched?.()
     } catch (error) {
-      onError(errorText(error))
+      onError(error)
     }
     setSwitching(false)
   }

@@ -2,7 +2,6 @@ import { Shapes } from 'lucide-react'
 import { lazy, Suspense, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Instance } from '../../native/records'
-import { errorText } from '../../native/transport'
 import { changeFlavors } from '../../state/packs'
 import { pushToast } from '../../state/toasts'
 import { Button } from '../../ui/Button'
@@ -13,7 +12,7 @@ const FlavorsDialog = lazy(async () => ({ default: (await import('./FlavorsDialo
 interface Props {
   instance: Instance
   busy?: boolean
-  onError: (text: string) => void
+  onError: (error: unknown) => void
 }
 
 export function ChangeFlavors({ instance, busy, onError }: Props) {
@@ -26,7 +25,7 @@ export function ChangeFlavors({ instance, busy, onError }: Props) {
       await changeFlavors(instance.id, ids)
       pushToast(t('quickSettings.flavorsUpdated'), 'success')
     } catch (error) {
-      onError(errorText(error))
+      onError(error)
     }
     setApplying(false)
   }

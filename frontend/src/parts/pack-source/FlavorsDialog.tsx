@@ -13,7 +13,7 @@ interface Props {
   confirmLabel: string
   /** The pack leaves nothing to choose. */
   onNone: () => void
-  onError: (text: string) => void
+  onError: (error: unknown) => void
   onConfirm: (ids: string[]) => void
   onClose: () => void
 }

@@ -1,6 +1,5 @@
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { TextKey } from '../../i18n/translate'
-import { errorText } from '../../native/transport'
 import { useOperations } from '../../state/operations'
 import { followsSource, workOnPack } from '../../state/packs'
 import { pushToast } from '../../state/toasts'
@@ -23,7 +22,7 @@ export function PackActions({ instance, packStatus, onUpdatePack }: QuickSetting
   const start = (command: Parameters<typeof workOnPack>[1], begun: TextKey) =>
     workOnPack(id, command).then(
       () => pushToast(t(begun)),
-      error => fail(errorText(error)),
+      fail,
     )
   return (
     <div className="flex flex-wrap gap-1.5">

@@ -1,18 +1,17 @@
 import { Download, RefreshCw } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { errorText } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
 import { lookForUpdate, openDownloadPage, useUpdates } from '../../state/updates'
 import { Button } from '../../ui/Button'
 
 /** Looks for a newer version, and leads to its page once there is one. */
-export function UpdateCheck({ onError }: { onError: (text: string) => void }) {
+export function UpdateCheck({ onError }: { onError: (error: unknown) => void }) {
   const t = useTranslate()
   const latest = useUpdates(state => state.latest)
   const look = async () => {
     if (!(await lookForUpdate()).available) pushToast(t('updates.upToDate'), 'success')
   }
-  const report = (error: unknown) => onError(errorText(error))
+  const report = (error: unknown) => onError(error)
   if (!latest?.available)
     return (
       <Button icon={<RefreshCw />} onClick={() => look().catch(report)}>

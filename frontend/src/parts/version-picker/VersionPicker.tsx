@@ -100,7 +100,7 @@ export function VersionPicker({ loader, mc, setMc, loaderVersion, setLoaderVersi
         )}
         {missing && !typing && (
           <Warning>
-            <span title={list.error}>{t('versionPicker.listFailed')}</span>
+            <span title={list.error?.message}>{t('versionPicker.listFailed')}</span>
             <Button size="sm" variant="quiet" onClick={list.reload} className="-my-1.5 ml-auto">
               {t('versionPicker.tryAgain')}
             </Button>

@@ -1,6 +1,7 @@
 import { explain } from '../i18n/explain'
 import { translate, type TextKey, type Values } from '../i18n/translate'
-import { getSettings } from '../state/settings'
+import type { Failure } from '../native/errors'
+import { getSettings } from './settings'
 
 /** A text in the language of this moment, for code outside of components. */
 export function say(key: TextKey, vars?: Values) {
@@ -9,7 +10,7 @@ export function say(key: TextKey, vars?: Values) {
 }
 
 /** An error in the player's words, where there are any. */
-export function sayError(error: string) {
+export function sayError(error: Failure) {
   const explanation = explain(error)
-  return explanation ? say(explanation) : error
+  return explanation ? say(explanation) : error.message
 }
