@@ -5,7 +5,7 @@ import { join } from '../state/operations'
 import { receiveSettings } from '../state/settings'
 import { greetNewcomer } from './onboarding'
 import { showError } from '../state/ui'
-import { say } from './say'
+import { say } from '../state/say'
 
 let finish = () => {}
 
