@@ -1,11 +1,11 @@
 import type { CommandContext } from '../commands/context'
+import { ask } from '../parts/ask'
+import { say, sayError } from '../state/say'
 import { pushToast } from '../state/toasts'
 import { Told } from '../state/work'
-import { ask } from '../parts/ask'
 import { chooseAccount, openLog } from './dialogs'
 import { openAbout } from './launcherDialogs'
 import { openAddInstance, playInstance } from './packDialogs'
-import { say, sayError } from '../state/say'
 
 async function need(agreed: Promise<boolean>) {
   if (!(await agreed)) throw new Told()

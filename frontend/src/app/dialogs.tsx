@@ -1,7 +1,6 @@
 import { useState } from 'react'
-import type { Failure } from '../native/errors'
 import { useTranslate } from '../i18n/TranslationScope'
-import { call } from '../native/transport'
+import type { Failure } from '../native/errors'
 import {
   activeAccount,
   addOfflineAccount,
@@ -12,14 +11,15 @@ import {
   startMicrosoftLogin,
   useAccounts,
 } from '../state/accounts'
+import { call } from '../native/transport'
+import { ask } from '../parts/ask'
 import { findInstance, patchInstance, useInstances } from '../state/instances'
+import { say } from '../state/say'
 import { clearError, closeDialog, openDialog, showError, useUi } from '../state/ui'
 import { Dialog } from '../ui/Dialog'
 import { ErrorBoundary } from '../ui/ErrorBoundary'
 import { LoadFailed } from '../ui/states'
-import { ask } from '../parts/ask'
 import { later } from './later'
-import { say } from '../state/say'
 
 const AccountsDialog = later(async () => (await import('../features/accounts/AccountsDialog')).AccountsDialog)
 const MicrosoftSignInDialog = later(async () => (await import('../features/accounts/MicrosoftSignInDialog')).MicrosoftSignInDialog)

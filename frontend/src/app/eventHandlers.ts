@@ -14,12 +14,12 @@ import {
   useInstances,
 } from '../state/instances'
 import { dropProgress, join, leave, setProgress, useOperations } from '../state/operations'
+import { say, sayError } from '../state/say'
 import { flushSettings, getSettings } from '../state/settings'
 import { pushToast, removeToast } from '../state/toasts'
 import { isOpen, showError } from '../state/ui'
 import { openLog } from './dialogs'
 import { closeAddInstance, openShare, showInstance } from './packDialogs'
-import { say, sayError } from '../state/say'
 import { runForwarded } from './startupInput'
 
 const ignore = () => {}

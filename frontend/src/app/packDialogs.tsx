@@ -6,11 +6,11 @@ import { useDownloadFolders } from '../parts/manual-downloads/useDownloadFolders
 import { findInstance, refreshInstances, selectInstance, useInstances } from '../state/instances'
 import { installPack, launchInstance, useOperations } from '../state/operations'
 import { launchWithFlavors, needsFlavors, updatePack, workOnPack } from '../state/packs'
+import { say } from '../state/say'
 import { patchSettings, receiveSettings, useSettings } from '../state/settings'
 import { clearError, closeDialog, openDialog, showError, showView } from '../state/ui'
 import { useNative } from '../state/useNative'
 import { later } from './later'
-import { say } from '../state/say'
 
 const AddInstanceDialog = later(async () => (await import('../features/add-instance/AddInstanceDialog')).AddInstanceDialog)
 const UpdatePackDialog = later(async () => (await import('../features/add-instance/UpdatePackDialog')).UpdatePackDialog)

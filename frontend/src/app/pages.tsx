@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react'
-import { moveToTrash } from '../parts/moveToTrash'
 import { PlayView } from '../features/play/PlayView' // the first view of nearly every start
 import type { Instance } from '../native/records'
 import { call } from '../native/transport'
+import { moveToTrash } from '../parts/moveToTrash'
 import { activeAccount, useAccounts } from '../state/accounts'
 import { deleteInstance, patchInstance, refreshModStatus, useInstances } from '../state/instances'
 import { cancelOperation, isInUse, launchInstance, stopGame, useOperations } from '../state/operations'

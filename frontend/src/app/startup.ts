@@ -2,10 +2,10 @@ import { call, errorText } from '../native/transport'
 import { receiveAccounts } from '../state/accounts'
 import { defaultInstanceId, receiveInstances, showSelected, shownInstances } from '../state/instances'
 import { join } from '../state/operations'
+import { say } from '../state/say'
 import { receiveSettings } from '../state/settings'
 import { greetNewcomer } from './onboarding'
 import { showError } from '../state/ui'
-import { say } from '../state/say'
 
 let finish = () => {}
 

@@ -1,7 +1,7 @@
-import { moveToTrash } from '../parts/moveToTrash'
 import type { InstalledMod } from '../native/records'
 import { call, errorText } from '../native/transport'
 import { noFilters } from '../parts/browse/browse'
+import { moveToTrash } from '../parts/moveToTrash'
 import { displayName, loadMods, reloadMods } from '../state/installedMods'
 import { setPackLocked, workOnPack } from '../state/packs'
 import { showView } from '../state/ui'

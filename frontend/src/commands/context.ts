@@ -1,5 +1,5 @@
-import type { Failure } from '../native/errors'
 import type { Translate } from '../i18n/TranslationScope'
+import type { Failure } from '../native/errors'
 import type { Instance, QuickPlay } from '../native/records'
 import type { Question } from '../parts/ask'
 

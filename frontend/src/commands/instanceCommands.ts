@@ -1,6 +1,6 @@
-import { moveToTrash } from '../parts/moveToTrash'
 import type { QuickPlay } from '../native/records'
 import { call } from '../native/transport'
+import { moveToTrash } from '../parts/moveToTrash'
 import { loaderLabel } from '../parts/version-picker/loaders'
 import { deleteInstance, patchInstance, selectInstance, useInstances } from '../state/instances'
 import { stopGame, useOperations } from '../state/operations'

@@ -1,5 +1,4 @@
 // What the palette lists, and the lines that the user has pinned there.
-import { filterSuggestions, fuzzyScore } from './completion'
 import {
   missingArguments,
   parseCommandLine,
@@ -10,6 +9,7 @@ import {
   type CommandTable,
   type Suggestion,
 } from './grammar'
+import { filterSuggestions, fuzzyScore } from './completion'
 
 export interface Row {
   group: string

@@ -1,7 +1,7 @@
 import { FileText, ListTree, Lock, LockOpen, Plus, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
-import { failureOf, type Failure } from '../../native/errors'
 import { useTranslate } from '../../i18n/TranslationScope'
+import { failureOf, type Failure } from '../../native/errors'
 import { openExternal, sourceLabel, sourceUrl } from '../../native/links'
 import type { SearchHit } from '../../native/records'
 import { call } from '../../native/transport'

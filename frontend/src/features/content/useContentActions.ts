@@ -1,9 +1,9 @@
 import { useMemo, useState } from 'react'
-import { moveToTrash } from '../../parts/moveToTrash'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { ContentFailure, ContentUpdate, InstalledMod } from '../../native/records'
 import { call, errorText } from '../../native/transport'
 import { downloadByHand } from '../../parts/manual-downloads/downloadByHand'
+import { moveToTrash } from '../../parts/moveToTrash'
 import { changeMods, modKey } from '../../state/installedMods'
 import { pushToast } from '../../state/toasts'
 

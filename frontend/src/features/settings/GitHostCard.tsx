@@ -3,6 +3,7 @@ import { useState, type FormEvent } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { gitHosts, openExternal, type GitHost } from '../../native/links'
 import { call } from '../../native/transport'
+import { GitTokenField } from '../../parts/GitTokenField'
 import { isTokenRefused, useGitAccount } from '../../state/shares'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
@@ -16,7 +17,7 @@ export function GitHostCard({ provider }: { provider: GitHost }) {
   const account = useGitAccount(provider)
   const [token, setToken] = useState('')
   const [saving, setSaving] = useState(false)
-  const { label, tokenPage, tokenStart } = gitHosts[provider]
+  const { label, tokenPage } = gitHosts[provider]
   const { connected = false, remembered = false } = account.value ?? {}
   const change = async (act: () => Promise<string>) => {
     try {
@@ -54,21 +55,11 @@ export function GitHostCard({ provider }: { provider: GitHost }) {
       )}
       <form onSubmit={event => void save(event)}>
         <FormField label={name} hint={t(`share.providerHint.${provider}`)}>
-          <div className="flex gap-2">
-            <input
-              type="password"
-              autoComplete="off"
-              spellCheck={false}
-              value={token}
-              placeholder={tokenStart}
-              aria-label={name}
-              onChange={event => setToken(event.target.value)}
-              className="field min-w-0 grow font-mono text-xs"
-            />
+          <GitTokenField {...{ provider, token }} label={name} onChange={setToken}>
             <Button submit disabled={token.trim() === ''} busy={saving}>
               {t('settings.git.save')}
             </Button>
-          </div>
+          </GitTokenField>
         </FormField>
       </form>
       <button type="button" onClick={() => void openExternal(tokenPage).catch(() => {})} className="self-start text-xs text-accent hover:underline">

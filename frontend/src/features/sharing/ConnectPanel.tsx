@@ -3,6 +3,7 @@ import { useState, type FormEvent, type ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { gitHosts, openExternal, type GitHost } from '../../native/links'
 import { call } from '../../native/transport'
+import { GitTokenField } from '../../parts/GitTokenField'
 import { isTokenRefused } from '../../state/shares'
 import { pushToast } from '../../state/toasts'
 import { clearError, showError } from '../../state/ui'
@@ -27,7 +28,7 @@ export function ConnectPanel({ provider, onProvider, onConnected }: HostProps & 
   const [token, setToken] = useState('')
   const [remember, setRemember] = useState(true)
   const [busy, setBusy] = useState(false)
-  const { label, tokenPage, tokenStart } = gitHosts[provider]
+  const { label, tokenPage } = gitHosts[provider]
   const connect = async (event: FormEvent) => {
     event.preventDefault()
     if (token.trim() === '' || busy) return
@@ -59,21 +60,11 @@ export function ConnectPanel({ provider, onProvider, onConnected }: HostProps & 
         <p className="text-2xs text-muted">{t(`share.providerHint.${provider}`)}</p>
       </Step>
       <Step number={2} title={t('share.stepPaste')}>
-        <div className="flex gap-2">
-          <input
-            type="password"
-            autoComplete="off"
-            spellCheck={false}
-            value={token}
-            placeholder={tokenStart}
-            aria-label={t('share.tokenLabel', { provider: label })}
-            onChange={event => setToken(event.target.value)}
-            className="field min-w-0 grow font-mono text-xs"
-          />
+        <GitTokenField {...{ provider, token }} label={t('share.tokenLabel', { provider: label })} onChange={setToken}>
           <Button variant="primary" submit icon={<Link2 />} disabled={token.trim() === ''} busy={busy}>
             {t('share.connect')}
           </Button>
-        </div>
+        </GitTokenField>
         <ToggleRow label={t('share.rememberKey')} description={t('share.rememberKeyHint')} checked={remember} onChange={setRemember} />
       </Step>
       <p className="text-2xs text-muted">{t('share.keySecurityNote', { provider: label })}</p>

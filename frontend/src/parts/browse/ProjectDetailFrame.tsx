@@ -1,7 +1,7 @@
 import { ExternalLink } from 'lucide-react'
 import type { ReactNode } from 'react'
-import type { Failure } from '../../native/errors'
 import { useTranslate } from '../../i18n/TranslationScope'
+import type { Failure } from '../../native/errors'
 import type { SearchHit } from '../../native/records'
 import { BackButton, IconButton } from '../../ui/Button'
 import { useLayer } from '../../ui/layers'
