@@ -56,7 +56,7 @@ test('instances are renamed, filed and deleted by keyboard', async (t) => {
 
   await tabTo(app, 'Gamma')
   await app.press(keys.delete)
-  await app.waitFor('[role=dialog]', 'This deletes "Gamma"')
+  await app.waitFor('[role=dialog]', '"Gamma" goes to the trash')
   await tabTo(app, 'Delete')
   await app.press(keys.enter)
   await untilSaved(app, 'Alpha -, Z old')
