@@ -157,6 +157,14 @@ TEST_CASE("a file that the player put there goes to the trash when a project bri
     CHECK(base::read_file(trash / "changed.jar") == "by the player");
 }
 
+TEST_CASE_FIXTURE(Installs, "where there is no trash, it stays beside the project's, switched off") {
+    if (folder.path().parent_path() != "/dev/shm") return;  // which has none
+    publish("Changed", {{.name = "changed.jar"}});
+    write("mods/changed.jar", "by the player");
+    CHECK(install("Changed") == "");
+    CHECK(files() == Files{{"mods/changed.jar", "changed.jar"}, {"mods/changed.jar.disabled", "by the player"}});
+}
+
 TEST_CASE_FIXTURE(Installs, "a file never takes the place of another project's") {
     publish("Lamps", {{.name = "core.jar", .bytes = "lamps"}});
     publish("Doors", {{.name = "core.jar", .bytes = "doors"}});

@@ -69,8 +69,9 @@ public:
                 if (content_.has_file(other)) content_.step_aside(other);
         }
         if (of_pack) content_.switch_off(path);
-        else if (!stays_off && !records_.is_own(path))
-            base::move_to_trash(content_.plain(path));  // which the player put there
+        else if (!stays_off && !records_.is_own(path) && !base::move_to_trash(content_.plain(path)) &&
+                 content_.has_file(path))
+            content_.step_aside(path);  // which the player put there
         one.file.commit_as(stays_off ? content_.switched_off(path) : content_.plain(path), base::Flush::no);
         if (!stays_off && !of_pack && records_.is_own(path)) ContentFolder::remove(content_.switched_off(path));
     }

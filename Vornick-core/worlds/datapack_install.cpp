@@ -55,7 +55,8 @@ std::string install_datapack(const Launcher& launcher, const std::string& instan
             const fs::path target = datapacks_dir(saves, world) / version.filename;
             try {
                 base::PendingFile file = packwiz::fetch_file(version, target, launcher.cf_key(), stop);
-                if (!is_from_provider(index, world, version.filename)) base::move_to_trash(target);  // the player's own
+                if (!is_from_provider(index, world, version.filename))
+                    base::move_to_trash(target, base::Removal::to_trash);  // the player's own
                 file.commit(base::Flush::yes);
             } catch (const packwiz::CorruptDownload&) {
                 throw ModpackError("Downloaded file failed hash verification");

@@ -3,8 +3,6 @@
 #include "packwiz/hash.h"
 #include "packwiz/request.h"
 
-#include <utility>
-
 namespace packwiz {
 namespace {
 
@@ -26,10 +24,9 @@ base::PendingFile fetch_file(const ResolvedVersion& version, const base::fs::pat
     if (version.manual_only) throw Error("the author of " + version.filename + " forbids to fetch it from here");
     const auto [kind, digest] = expected(version);
     try {
-        auto got =
-            http::download(request(version.url, curseforge_key), target, kind, {.after_nothing = true}, stop, on_bytes);
-        if (!digest.empty() && !same_digest(digest, got.digest)) throw CorruptDownload();
-        return std::move(got.file);
+        return download(request(version.url, curseforge_key), target, kind, digest, {.after_nothing = true}, stop,
+                        on_bytes)
+            .file;
     } catch (const http::Error& error) { throw NetworkError("download -> " + std::string(error.what())); }
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "base/download.h"
-#include "packwiz/error.h"
+#include "packwiz/download.h"
 #include "packwiz/providers/records.h"
 
 #include <stop_token>
@@ -9,12 +8,8 @@
 
 namespace packwiz {
 
-struct CorruptDownload : Error {
-    CorruptDownload() : Error("hash mismatch (corrupt download)") {}
-};
-
 // Fetches a version's file, checked against the provider's digest; committing it puts it in place of `target`. Throws
-// Error, also for a file that only the user may fetch, base::FileError and base::Cancelled.
+// CorruptDownload and other Errors, also for a file that only the user may fetch, base::FileError and base::Cancelled.
 base::PendingFile fetch_file(const ResolvedVersion&, const base::fs::path& target, const std::string& curseforge_key,
                              const std::stop_token&, const http::OnBytes& = {});
 

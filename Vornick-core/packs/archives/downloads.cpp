@@ -1,6 +1,6 @@
 #include "Vornick-core/packs/archives/downloads.h"
 
-#include "packwiz/error.h"
+#include "packwiz/download.h"
 #include "packwiz/hash.h"
 #include "packwiz/request.h"
 #include "packwiz/sync/fetch.h"
@@ -70,12 +70,9 @@ Downloads::File Downloads::fetch(const packwiz::Planned& planned, const std::str
                                  const fs::path& target) const {
     const base::DigestKind kind = packwiz::digest_kind(planned.hash_format);
     try {
-        File file =
-            http::download(packwiz::request(url, installer_.curseforge_key), target, kind,
-                           packwiz::retries_for({.attempts = 3}, planned.hash_format, planned.hash), stop_.token());
-        if (!planned.hash.empty() && !packwiz::same_digest(planned.hash, file.digest))
-            throw packwiz::Error("hash mismatch (corrupt download)");
-        return file;
+        return packwiz::download(packwiz::request(url, installer_.curseforge_key), target, kind, planned.hash,
+                                 packwiz::retries_for({.attempts = 3}, planned.hash_format, planned.hash),
+                                 stop_.token());
     } catch (const http::Error& error) { throw packwiz::NetworkError("GET " + url + " -> " + error.what()); }
 }
 
