@@ -140,7 +140,7 @@ InstalledMod as_installed(const UserItem& item) {
     return with_ids({.name = item.name,
                      .filename = item.filename,
                      .path = item.path,
-                     .side = "client",
+                     .side = item.side.value_or("client"),
                      .category = item.category,
                      .enabled = true,
                      .version = item.version},

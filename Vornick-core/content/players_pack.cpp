@@ -34,7 +34,8 @@ void give_to_player(const Launcher& launcher, const std::string& instance_id) {
         for (const ManagedMod& mod : mods)
             if (ids_of(mod).project_id && std::ranges::find(own.items, mod.path, &UserItem::path) == own.items.end())
                 own.items.push_back(with_source_of(
-                    UserItem{.filename = mod.filename, .path = mod.path, .category = mod.category}, mod));
+                    UserItem{.filename = mod.filename, .path = mod.path, .category = mod.category, .side = mod.side},
+                    mod));
     });
     with_io_errors([&] { record.save(launcher.paths.modpack_manifest(instance_id)); });
 }
@@ -49,6 +50,7 @@ void give_to_pack(const Launcher& launcher, const std::string& instance_id) {
         if (!mod || std::ranges::find(record.mods, path, &ManagedMod::path) != record.mods.end()) continue;
         if (const auto item = std::ranges::find(own, path, &UserItem::path); item != own.end()) {
             mod = with_source_of(*std::move(mod), *item);
+            mod->side = item->side.value_or(mod->side);
             taken.insert(path);
         }
         record.mods.push_back(*std::move(mod));

@@ -16,6 +16,7 @@
 #include "packwiz/format/pack.h"
 #include "packwiz/sync/address.h"
 
+#include <set>
 #include <utility>
 
 namespace Vornick_core {
@@ -115,9 +116,11 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
     // Straight from the repository: for some minutes after a publication its host's web server has the files of before.
     const base::StagingFolder files(launcher.paths.instance_dir(instance_id) / "shared-files");
     PackShare published = share;
+    std::set<std::string> all_parts;
     with_share_clone(launcher, instance, git_token(launcher, share.host).value_or(""), stop, [&](git::Clone& clone) {
         write_files(clone, files.path());
         take_published_state(clone, published);
+        for (const auto& [path, id] : clone.file_ids()) all_parts.insert(path);
     });
     Instance follower = instance;
     follower.pack = PackwizPack{packwiz::local_url(files.path() / "pack.toml"), config && config->unsup};
@@ -126,6 +129,9 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
         with_modpack_errors([&] {
             packwiz::SyncOptions options = sync_options(launcher, follower);
             options.replace_preserved = true;  // what was published counts
+            // Its author needs all of it: the next publication would take away what is not here.
+            options.side = packwiz::SyncSide::all;
+            options.optional.metafiles = all_parts;
             options.on_installed = follow_installed(launcher, instance_id);
             launcher.pack_installer().sync(options, true, as_launch_progress(instance_id, on_progress), stop);
         });

@@ -114,6 +114,9 @@ TEST_CASE("another computer takes a shared repository over") {
 TEST_CASE("what comes from the shared copy is its author's to change, and goes when it has left the copy") {
     Sharing all;
     all.write("a", "mods/own.jar", "mine");
+    ExportSelection selection = default_selection(all.launcher, "a");
+    selection.optional["mods/lamps.jar"] = {.chosen = false};
+    save_export_config(all.launcher.paths, "a", {.name = "b", .pack_name = "My Pack", .selection = selection});
     const PackShare first = all.publish({"own.jar"}).share.value();
     all.launcher.instances.create({.id = "b", .name = "b", .minecraft_version = "1.20.1", .modpack_locked = false});
     relink_share(all.launcher, "b", first.repo_url);

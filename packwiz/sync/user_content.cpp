@@ -16,6 +16,7 @@ json::Fields UserItem::json_fields() {
         json::optional<&UserItem::curseforge_id>("curseforge_id"),
         json::optional<&UserItem::curseforge_file>("curseforge_file"),
         json::optional<&UserItem::version>("version"),
+        json::sparse<&UserItem::side>("side"),
     };
     return {"UserItem", fields};
 }

@@ -20,6 +20,7 @@ struct UserItem {
     std::string source;  // "modrinth" or "curseforge"
     std::optional<std::int64_t> curseforge_id, curseforge_file;
     std::optional<std::string> version;  // as people know it
+    std::optional<std::string> side;     // where it is needed, if a pack said so
 
     static json::Fields json_fields();
     bool operator==(const UserItem&) const = default;
