@@ -4,6 +4,7 @@
 #include "Vornick-core/packs/archives/provider_pack.h"
 #include "Vornick-core/packs/packwiz/instance.h"
 #include "Vornick-core/packs/packwiz/pack.h"
+#include "base/cancelled.h"
 #include "base/names.h"
 #include "base/text.h"
 
@@ -35,7 +36,9 @@ void sync(Launcher& launcher, const Instance& instance, SyncMode mode, const OnP
         };
         launcher.pack_installer().sync(options, mode != SyncMode::update, report, stop);
     });
-    if (is_new_version) follow_feeds(launcher, instance.id, stop);
+    if (is_new_version) try {
+            follow_feeds(launcher, instance.id, stop);
+        } catch (const base::Cancelled&) {}  // too late: the pack is there
 }
 
 // Nothing when its record is damaged: that is mended by installing again.

@@ -199,6 +199,23 @@ TEST_CASE_FIXTURE(Promises, "a pack without its mods is not played") {
     CHECK_THROWS_AS(update_before_launch(launcher, id, no_progress, {}), ModpackError);
 }
 
+TEST_CASE_FIXTURE(Promises, "an update that is cancelled once the pack is there has succeeded") {
+    testing::PackwizPack pack(server);
+    pack.publish("1");
+    id = create_packwiz_instance(launcher, {.url = pack.url()}).id;
+    sync_modpack(launcher, id, SyncMode::update, no_progress, {});
+    pack.files = {{"config/a", "2"}};
+    pack.publish("2");
+    std::stop_source stop;
+    server.answer("/pack/Vornick.share.json", [&](const testing::Request&) -> testing::Reply {
+        stop.request_stop();
+        return {.hang = true};
+    });
+    sync_modpack(launcher, id, SyncMode::update, no_progress, stop.get_token());
+    CHECK(stop.stop_requested());
+    CHECK(record(id).pack_version == "2");
+}
+
 TEST_CASE_FIXTURE(Promises, "an import is played as it came until its pack can be had") {
     road = "import";
     on_imported = [&] {

@@ -197,7 +197,8 @@ private:
         if (!planned.content) return;
         const bool is_on = location == planned.path;
         if (is_new) replace_own(*planned.content);
-        else if (is_on && past_.files.is_own(planned.path)) moves_.disowned.push_back(planned.path);
+        else if (past_.files.is_own(planned.path) && (is_on || !past_.content.has_file(planned.path)))
+            moves_.disowned.push_back(planned.path);
         if (file.state == State::arrived && is_on && location.starts_with(mods_folder))
             arriving_mods_.push_back(&planned);
     }

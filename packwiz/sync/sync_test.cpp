@@ -345,6 +345,17 @@ TEST_CASE_FIXTURE(SyncFixture, "a file that the player had from the provider is 
     CHECK(UserContent::load(folder.path() / "user_content.json").items.empty());
     CHECK(sync(true).complete);
     CHECK(tree(game) == Tree{{"mods/lamps-2.jar", "2"}});
+
+    // Also where the file is gone and the pack's one comes switched off.
+    fs::rename(game / "mods/lamps-2.jar", game / "mods/lamps-2.jar.disabled");
+    base::replace_file(folder.path() / "user_content.json",
+                       R"({"items":[{"name":"Lamps","filename":"lamps-3.jar","path":"mods/lamps-3.jar",)"
+                       R"("category":"mods","source":"curseforge","curseforge_id":1}]})");
+    pack.add_mod("Lamps", "lamps-3.jar", "3");
+    pack.publish("3");
+    CHECK(sync().complete);
+    CHECK(tree(game) == Tree{{"mods/lamps-3.jar.disabled", "3"}});
+    CHECK(UserContent::load(folder.path() / "user_content.json").items.empty());
 }
 
 TEST_CASE("what a pack overwrites of the player's can be had back") {
