@@ -8,16 +8,16 @@ import { ErrorBanner } from './ErrorBanner'
 import { ErrorBoundary } from './ErrorBoundary'
 import { useCover, useLayer, useOnTop } from './layers'
 
-/** Plays the closing animation, then calls `onClose`, once. */
+/** Plays the closing animation, then calls `onClose`, once; not when what was closing is gone before. */
 export function useClosingAnimation(onClose: () => void, delay = 190) {
   const [closing, setClosing] = useState(false)
-  const started = useRef(false)
+  const end = useRef(0)
   const close = useCallback(() => {
-    if (started.current) return
-    started.current = true
+    if (end.current) return
     setClosing(true)
-    setTimeout(onClose, delay)
+    end.current = window.setTimeout(onClose, delay)
   }, [onClose, delay])
+  useEffect(() => () => clearTimeout(end.current), [])
   return { closing, close }
 }
 
