@@ -1,5 +1,6 @@
 #include "packwiz/hash.h"
 
+#include "base/file.h"
 #include "base/text.h"
 
 namespace packwiz {
@@ -26,5 +27,11 @@ bool is_of_nothing(std::string_view format, std::string_view digest) {
 bool same_digest(std::string_view a, std::string_view b) {
     return !a.empty() && base::ascii_lower(a) == base::ascii_lower(b);
 }
+
+bool has_digest(const std::filesystem::path& file, const std::string& digest, const std::string& format,
+                const std::stop_token& stop) try {
+    return !digest.empty() && is_checked(format) &&
+           same_digest(digest, base::file_digest(digest_kind(format), file, stop));
+} catch (const base::FileError&) { return false; }
 
 }  // namespace packwiz

@@ -3,6 +3,8 @@
 
 #include "base/digest.h"
 
+#include <filesystem>
+#include <stop_token>
 #include <string>
 #include <string_view>
 
@@ -19,5 +21,9 @@ bool is_checked(std::string_view format);
 bool is_of_nothing(std::string_view format, std::string_view digest);  // that of an empty file
 
 bool same_digest(std::string_view, std::string_view);  // in either case; an empty one equals none
+
+// Whether the file has this digest. False also when nobody can tell. Throws base::Cancelled.
+bool has_digest(const std::filesystem::path&, const std::string& digest, const std::string& format,
+                const std::stop_token& = {});
 
 }  // namespace packwiz

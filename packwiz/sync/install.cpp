@@ -80,12 +80,8 @@ private:
                 file.state = PlannedFile::State::arrived;
                 return std::nullopt;
             } catch (const base::FileError& error) {
-                file.state = PlannedFile::State::failed;
-                return Failure(IoError(error));
-            } catch (const std::exception& error) {
-                file.state = PlannedFile::State::failed;
-                return Failure(error);
-            }
+                return failed(i, Failure(IoError(error)));
+            } catch (const std::exception& error) { return failed(i, Failure(error)); }
         };
         const auto report = [this](std::size_t position, std::size_t finished, std::size_t total) {
             const std::string_view name = last_name(plan_[missing_[position]].path);
@@ -106,6 +102,16 @@ private:
         lacks_most_mods_ = out_of_reach > few && out_of_reach * 2 > mods;
     }
 
+    // A repair also fetches what is in its place already, and does without where that is as it shall be.
+    std::optional<Failure> failed(std::size_t i, Failure failure) {
+        const Planned& planned = plan_[i];
+        PlannedFile& file = arrivals_[i];
+        const bool is_there = !stop_.stop_requested() && !file.location.empty() &&
+                              has_digest(to_.place.game_folder / file.location, planned.hash, planned.hash_format);
+        file.state = is_there ? PlannedFile::State::current : PlannedFile::State::failed;
+        return is_there ? std::nullopt : std::optional(std::move(failure));
+    }
+
     void fetch(const Planned& planned, PlannedFile& file) const {
         const fs::path staged = to_.place.staging() / staged_name(planned.path);
         if (arrived_before(planned, staged)) return;
@@ -118,9 +124,7 @@ private:
 
     // In an installation that was cancelled or killed.
     bool arrived_before(const Planned& planned, const fs::path& staged) const {
-        std::error_code ignored;
-        return is_checked(planned.hash_format) && !planned.hash.empty() && fs::exists(staged, ignored) &&
-               same_digest(planned.hash, base::file_digest(digest_kind(planned.hash_format), staged, stop_));
+        return has_digest(staged, planned.hash, planned.hash_format, stop_);
     }
 
     // Half an update would leave mods of two versions that may not work together.

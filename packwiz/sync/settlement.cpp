@@ -21,12 +21,6 @@ const std::string mods_folder = "mods/";
 
 std::string off(const std::string& path) { return path + std::string(off_ending); }
 
-// False also when nobody can tell.
-bool has_digest(const fs::path& file, const std::string& hash, const std::string& format,
-                const std::stop_token& stop = {}) try {
-    return !hash.empty() && is_checked(format) && same_digest(hash, base::file_digest(digest_kind(format), file, stop));
-} catch (const base::FileError&) { return false; }
-
 // Worlds that came with the pack, be they still there or not.
 std::set<std::string> worlds_of(const Manifest& record) {
     std::set<std::string> worlds(record.worlds.begin(), record.worlds.end());

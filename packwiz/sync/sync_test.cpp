@@ -112,6 +112,22 @@ TEST_CASE_FIXTURE(SyncFixture, "what cannot be fetched is on record, and the nex
     CHECK(server.requests("/pack/config/*").empty());
 }
 
+TEST_CASE_FIXTURE(SyncFixture, "a repair that cannot fetch a file misses only what is damaged") {
+    for (const std::string name : {"Damaged", "Intact", "Off"}) pack.add_mod(name, name + ".jar", name);
+    pack.publish("1");
+    const Manifest before = sync();
+    fs::rename(game / "mods/Off.jar", game / "mods/Off.jar.disabled");
+    for (const std::string name : {"Damaged", "Intact", "Off"}) server.serve("/jars/" + name + ".jar", {.status = 404});
+    CHECK(sync(true) == before);
+
+    write("mods/Damaged.jar", "damaged");
+    const Manifest after = sync(true);
+    CHECK(after.failed == std::vector<std::string>{"mods/Damaged.jar"});
+    CHECK(!after.complete);
+    CHECK(tree(game) ==
+          Tree{{"mods/Damaged.jar", "damaged"}, {"mods/Intact.jar", "Intact"}, {"mods/Off.jar.disabled", "Off"}});
+}
+
 TEST_CASE_FIXTURE(SyncFixture, "what a killed installation had fetched is not fetched again") {
     for (const std::string name : {"Lamps", "Doors", "Stairs"}) pack.add_mod(name, name + ".jar", name);
     pack.publish("1");
