@@ -50,12 +50,6 @@ void forget(const Launcher& launcher, const std::string& instance_id, const std:
     });
 }
 
-// Whether the player's file can be had again from Modrinth or CurseForge.
-bool can_be_fetched(const ContentRecords& records, const std::string& path) {
-    const auto item = std::ranges::find(records.own, path, &UserItem::path);
-    return item != records.own.end() && ids_of(*item).project_id;
-}
-
 // The name of the file that is off may be taken.
 void switch_off(const ContentFolder& content, const std::string& path, bool of_pack) {
     std::error_code missing;
@@ -92,9 +86,11 @@ void set_content_enabled(const Launcher& launcher, const std::string& instance_i
     with_io_errors([&] {
         if (enabled) {
             if (!shared && content.has_file(path)) return;  // what is off beside it stays
+            if (shared && content.has_file(path + std::string(packwiz::off_ending)))
+                keep_own(content, records, path, path);
             if (content.switch_on(path) && shared) forget(launcher, instance_id, path);
         } else if (shared) {
-            if (!remove_own(content, records, path)) throw failed_on(content.plain(path));
+            if (!replace_own(content, records, path)) throw failed_on(content.plain(path));
             forget(launcher, instance_id, path);
         } else {
             switch_off(content, path, of_pack);
@@ -134,8 +130,10 @@ void remove_content(const Launcher& launcher, const std::string& instance_id, co
     const std::string path = on_disk(launcher.paths.instance_game_dir(instance_id), shown_path);
     const ContentRecords records = content_records(launcher, instance_id);
     if (records.pack_lists(path) && !records.is_own(path)) throw ModpackError("Modpack content can't be removed");
-    if (!records.pack_lists(path) && !can_be_fetched(records, path))
-        for (const fs::path& file : {content.plain(path), content.switched_off(path)}) base::move_to_trash(file, how);
+    std::vector<std::string> locations = {path};
+    if (!records.pack_lists(path)) locations.push_back(path + std::string(packwiz::off_ending));
+    for (const std::string& location : locations)
+        if (!can_be_fetched(content, records, path, location)) base::move_to_trash(content.plain(location), how);
     with_io_errors([&] {
         if (!remove_own(content, records, path)) throw failed_on(content.plain(path));
     });
@@ -158,7 +156,7 @@ void restore_pack_content(const Launcher& launcher, const std::string& instance_
     };
 
     for (const UserItem& item : records.own)
-        if (replaces_pack(item) && ContentFolder::accepts(item.path)) remove_own(content, records, item.path);
+        if (replaces_pack(item) && ContentFolder::accepts(item.path)) replace_own(content, records, item.path);
     for (const packwiz::ManagedMod& mod : records.pack)
         if (ContentFolder::accepts(mod.path) && !content.has_file(mod.path)) try {
                 content.switch_on(mod.path);

@@ -17,7 +17,7 @@ void set_content_enabled(const Launcher&, const std::string& instance_id, const 
 // Every file that is off, unless another one has its place or is the same mod. What cannot be switched on stays off.
 void enable_all_content(const Launcher&, const std::string& instance_id);
 
-// Removes one of the player's own files. What came from a provider is deleted for good in any case.
+// Removes one of the player's own files. What can be had again from its provider is deleted for good in any case.
 void remove_content(const Launcher&, const std::string& instance_id, const std::string& path,
                     base::Removal = base::Removal::to_trash_if_possible);
 

@@ -165,6 +165,40 @@ TEST_CASE_FIXTURE(Installs, "where there is no trash, it stays beside the projec
     CHECK(files() == Files{{"mods/changed.jar", "changed.jar"}, {"mods/changed.jar.disabled", "by the player"}});
 }
 
+TEST_CASE("what the player put in place of a project's file is never lost") {
+    for (const bool on_disk : {true, false}) {
+        Installs in(on_disk);
+        const bool has_trash = in.folder.path().parent_path() != "/dev/shm";
+        for (const char* name : {"Renamed", "Same", "SameOff", "Removed", "Untouched"}) {
+            in.publish(name, {{.name = std::string(name) + ".jar"}});
+            CHECK(in.install(name) == "");
+            if (name != std::string("Untouched")) in.write("mods/" + std::string(name) + ".jar", "by the player");
+        }
+        set_content_enabled(in.launcher, "a", "mods/SameOff.jar", false);
+        in.publish("Renamed", {{.name = "Renamed-2.jar"}});
+        in.publish("Untouched", {{.name = "Untouched-2.jar"}});
+        for (const char* name : {"Same", "SameOff"})
+            in.publish(name, {{.name = std::string(name) + ".jar", .bytes = "newer"}});
+        CHECK(in.update().size() == 4);
+        remove_content(in.launcher, "a", "mods/Removed.jar");
+
+        Files files = {{"mods/Renamed-2.jar", "Renamed-2.jar"},
+                       {"mods/Same.jar", "newer"},
+                       {"mods/SameOff.jar.disabled", "newer"},
+                       {"mods/Untouched-2.jar", "Untouched-2.jar"}};
+        const fs::path trash = fs::path(std::getenv("HOME")) / ".local/share/Trash/files";
+        if (has_trash) {
+            for (const char* name : {"Renamed.jar", "Same.jar", "SameOff.jar.disabled", "Removed.jar"})
+                CHECK(base::read_file(trash / name) == "by the player");
+            CHECK(!fs::exists(trash / "Untouched.jar"));
+        } else {
+            for (const char* name : {"Renamed.jar", "Same.jar", "SameOff (2).jar"})
+                files["mods/" + std::string(name) + ".disabled"] = "by the player";
+        }
+        CHECK(in.files() == files);
+    }
+}
+
 TEST_CASE_FIXTURE(Installs, "a file never takes the place of another project's") {
     publish("Lamps", {{.name = "core.jar", .bytes = "lamps"}});
     publish("Doors", {{.name = "core.jar", .bytes = "doors"}});

@@ -1,8 +1,9 @@
 #include "Vornick-core/content/placement.h"
 
 #include "Vornick-core/record_file.h"
-#include "base/trash.h"
+#include "base/digest.h"
 #include "packwiz/sync/mod_ids.h"
+#include "packwiz/sync/pack_files.h"
 
 #include <algorithm>
 #include <utility>
@@ -19,6 +20,14 @@ void flush(const std::vector<NewContent>& all) {
     for (const NewContent& one : all)
         if (::fsync(one.file.descriptor()) != 0)
             throw base::FileError(one.file.path(), {errno, std::generic_category()});
+}
+
+// By which a file that the player puts in its place is known.
+void record_digests(std::vector<NewContent>& all) {
+    for (NewContent& one : all) {
+        one.item.hash = base::file_digest(base::DigestKind::sha1, one.file.path());
+        one.item.hash_format = "sha1";
+    }
 }
 
 class Placing {
@@ -46,14 +55,17 @@ public:
         return paths;
     }
 
-    // A file must never lie there unknown. One that replaces another of its name has a record already.
+    // A file must never lie there unknown. One that replaces another of its name has a record already; until it is the
+    // new one's, that fits both files.
     void announce(const std::vector<NewContent>& all) const {
         for (const NewContent& one : all) base::remove_leftovers(one.file.path().parent_path());
         change_record<UserContent>(record_file_, [&](UserContent& own) {
             std::erase_if(own.items, [&](const UserItem& item) { return !records_.is_there(content_, item); });
-            for (const NewContent& one : all)
-                if (std::ranges::find(own.items, one.item.path, &UserItem::path) == own.items.end())
-                    own.items.push_back(one.item);
+            for (const NewContent& one : all) {
+                const auto last = std::ranges::find(own.items, one.item.path, &UserItem::path);
+                if (last == own.items.end()) own.items.push_back(one.item);
+                else last->hash.clear();
+            }
         });
     }
 
@@ -68,12 +80,12 @@ public:
             for (const std::string& other : same_mods(one))
                 if (content_.has_file(other)) content_.step_aside(other);
         }
+        const std::string off = path + std::string(packwiz::off_ending);
+        const bool has_old_copy = !stays_off && !of_pack && can_be_fetched(content_, records_, path, off);
         if (of_pack) content_.switch_off(path);
-        else if (!stays_off && !records_.is_own(path) && !base::move_to_trash(content_.plain(path)) &&
-                 content_.has_file(path))
-            content_.step_aside(path);  // which the player put there
-        one.file.commit_as(stays_off ? content_.switched_off(path) : content_.plain(path), base::Flush::no);
-        if (!stays_off && !of_pack && records_.is_own(path)) ContentFolder::remove(content_.switched_off(path));
+        if (!of_pack || records_.is_own(path)) keep_own(content_, records_, path, stays_off ? off : path);
+        one.file.commit_as(content_.plain(stays_off ? off : path), base::Flush::no);
+        if (has_old_copy) ContentFolder::remove(content_.plain(off));
     }
 
     // The record as it is from now on; other versions of the same projects go.
@@ -84,7 +96,7 @@ public:
                 std::erase_if(own.items, [&](const UserItem& item) {
                     return item.path == one.item.path ||
                            (is_of(item, project) &&
-                            (!ContentFolder::accepts(item.path) || remove_own(content_, records_, item.path)));
+                            (!ContentFolder::accepts(item.path) || replace_own(content_, records_, item.path)));
                 });
                 own.items.push_back(one.item);
             }
@@ -118,6 +130,7 @@ void check_lock(const Launcher& launcher, const std::string& instance_id, const 
 std::vector<UserItem> place(const Launcher& launcher, const std::string& instance_id, std::vector<NewContent> all) {
     return with_io_errors([&] {
         flush(all);
+        record_digests(all);
         check_instance(launcher, instance_id);
         const Placing placing(launcher, instance_id);
         std::vector<NewContent> wanted;

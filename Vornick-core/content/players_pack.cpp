@@ -31,11 +31,16 @@ void give_to_player(const Launcher& launcher, const std::string& instance_id) {
     packwiz::Manifest record = installed_pack(launcher, instance_id);
     const std::vector<ManagedMod> mods = std::exchange(record.mods, {});
     change_record<UserContent>(launcher.paths.user_content(instance_id), [&](UserContent& own) {
-        for (const ManagedMod& mod : mods)
-            if (ids_of(mod).project_id && std::ranges::find(own.items, mod.path, &UserItem::path) == own.items.end())
-                own.items.push_back(with_source_of(
-                    UserItem{.filename = mod.filename, .path = mod.path, .category = mod.category, .side = mod.side},
-                    mod));
+        for (const ManagedMod& mod : mods) {
+            if (!ids_of(mod).project_id || std::ranges::find(own.items, mod.path, &UserItem::path) != own.items.end())
+                continue;
+            UserItem item{.filename = mod.filename, .path = mod.path, .category = mod.category, .side = mod.side};
+            if (const auto file = record.files.find(mod.path); file != record.files.end()) {
+                item.hash = file->second.hash;
+                item.hash_format = file->second.hash_format;
+            }
+            own.items.push_back(with_source_of(std::move(item), mod));
+        }
     });
     with_io_errors([&] { record.save(launcher.paths.modpack_manifest(instance_id)); });
 }

@@ -3,6 +3,8 @@
 #include "Vornick-core/packs/modpack.h"
 #include "Vornick-core/record_file.h"
 #include "base/text.h"
+#include "base/trash.h"
+#include "packwiz/sync/pack_files.h"
 
 #include <algorithm>
 
@@ -61,6 +63,33 @@ ContentRecords content_records(const Launcher& launcher, const std::string& inst
         records.pack = installed_pack(launcher, instance_id).mods;
     } catch (const ModpackError&) {}
     return records;
+}
+
+bool can_be_fetched(const packwiz::ContentFolder& content, const ContentRecords& records, const std::string& path,
+                    const std::string& location) {
+    const auto item = std::ranges::find(records.own, path, &UserItem::path);
+    return item != records.own.end() && ids_of(*item).project_id &&
+           packwiz::is_as_it_came(*item, content.plain(location));
+}
+
+void keep_own(const packwiz::ContentFolder& content, const ContentRecords& records, const std::string& path,
+              const std::string& location) {
+    if (content.has_file(location) && !can_be_fetched(content, records, path, location) &&
+        !base::move_to_trash(content.plain(location)) && content.has_file(location))
+        content.step_aside(location);
+}
+
+bool replace_own(const packwiz::ContentFolder& content, const ContentRecords& records, const std::string& path) {
+    using packwiz::ContentFolder;
+    // The one that is off first: the other may step aside to its name.
+    if (!records.pack_lists(path)) {
+        const std::string off = path + std::string(packwiz::off_ending);
+        keep_own(content, records, path, off);
+        if (!ContentFolder::remove(content.plain(off))) return false;
+    }
+    keep_own(content, records, path, path);
+    if (records.pack_lists(path)) return remove_own(content, records, path);
+    return ContentFolder::remove(content.plain(path));
 }
 
 bool remove_own(const packwiz::ContentFolder& content, const ContentRecords& records, const std::string& path) {

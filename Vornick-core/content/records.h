@@ -47,6 +47,18 @@ struct ContentRecords {
 // What cannot be read is empty.
 ContentRecords content_records(const Launcher&, const std::string& instance_id);
 
+// Whether the file, the player's at this path, can be had again from Modrinth or CurseForge.
+bool can_be_fetched(const packwiz::ContentFolder&, const ContentRecords&, const std::string& path,
+                    const std::string& location);
+
+// Moves the player's file at this path out of the way unless it can be fetched: to the trash, or beside its place,
+// switched off, where there is none. `location` has ".disabled" where the file is off.
+void keep_own(const packwiz::ContentFolder&, const ContentRecords&, const std::string& path,
+              const std::string& location);
+
+// As remove_own(), for what makes way for another version: what cannot be fetched is kept.
+bool replace_own(const packwiz::ContentFolder&, const ContentRecords&, const std::string& path);
+
 // Removes the player's file, on or off, and leaves the pack's one of the same name. False when it is still there, and
 // errno tells why.
 bool remove_own(const packwiz::ContentFolder&, const ContentRecords&, const std::string& path);

@@ -75,6 +75,7 @@ TEST_CASE_FIXTURE(Storm, "kill -9 in a storm of changes leaves every file its re
     for (const char* project : {"old", "unwanted"}) install_content(launcher, "a", {project, "mod", "modrinth"}, {});
     publish("old", "old-2.jar");
     const auto before = own();
+    const auto files_before = files();
     for (std::size_t installed = 1; installed < installs; installed += 4) {
         CAPTURE(installed);
         base::Command command{{"/proc/self/exe", "-ns", "-tc=changes content for another test*"}};
@@ -91,7 +92,7 @@ TEST_CASE_FIXTURE(Storm, "kill -9 in a storm of changes leaves every file its re
         CHECK(files().size() == installs + 1);
         CHECK(own().size() == installs + 1);
         fs::remove_all(game);
-        for (const UserItem& item : before) write(item.path);
+        for (const auto& [path, bytes] : files_before) write(path, bytes);
         record_own(before);
     }
 }

@@ -240,7 +240,11 @@ TEST_CASE_FIXTURE(Promises, "the player's own version of an unlocked pack's mod 
     fs::rename(game(id) / "mods/lamps.jar", game(id) / "mods/lamps.jar.disabled");
     write(id, "mods/lamps.jar", "own");
     change_record<UserContent>(launcher.paths.user_content(id), [](UserContent& own) {
-        own.items = {{.name = "Lamps", .filename = "lamps.jar", .path = "mods/lamps.jar", .category = "mods"}};
+        own.items = {{.name = "Lamps",
+                      .filename = "lamps.jar",
+                      .path = "mods/lamps.jar",
+                      .category = "mods",
+                      .modrinth_id = "lamps"}};
     });
     pack.add_mod("Lamps", "lamps.jar", "pack 2");
     pack.publish("2");

@@ -185,7 +185,7 @@ private:
             location = past_.location(planned, i);
             const bool is_of_pack = past_.files.find(past_.content, planned.path) == location;
             moves_.arriving.push_back({planned.path, location, staged_name(planned.path),
-                                       planned.content && !is_of_pack && !can_be_had_again(planned)});
+                                       planned.content && !is_of_pack && !can_be_had_again(planned, location)});
         }
         taken_.insert(location);
         if (!planned.content) return;
@@ -222,10 +222,11 @@ private:
             own_.items, [&](const UserItem& item) { return item.path == mod.path || same_project(mod, item); });
     }
 
-    // The player's file of this name, since it is the same mod.
-    bool can_be_had_again(const Planned& planned) const {
+    // The player's file of this name, since it is the same mod, as its provider has it.
+    bool can_be_had_again(const Planned& planned, const std::string& location) const {
         return std::ranges::any_of(own_.items, [&](const UserItem& item) {
-            return item.path == planned.path && same_project(*planned.content, item);
+            return item.path == planned.path && same_project(*planned.content, item) &&
+                   is_as_it_came(item, past_.content.plain(location));
         });
     }
 
@@ -239,8 +240,14 @@ private:
             for (const std::string& location : {item.path, off(item.path)})
                 if (past_.content.has_file(location) && past_.files.find(past_.content, item.path) != location &&
                     !planned_paths_.contains(location))
-                    moves_.leaving.push_back({"", location, mod.path});
+                    leave(item, location, mod.path);
         }
+    }
+
+    // What the player put in place of the item's file stays, switched off.
+    void leave(const UserItem& item, const std::string& location, const std::string& successor) {
+        const bool is_changed = !is_as_it_came(item, past_.content.plain(location));
+        if (!is_changed || location == item.path) moves_.leaving.push_back({"", location, successor, is_changed});
     }
 
     // Jars tell themselves which mods they are: the player may have put them there by hand, or from another provider.

@@ -374,6 +374,28 @@ TEST_CASE_FIXTURE(SyncFixture, "a file that the player had from the provider is 
     CHECK(UserContent::load(folder.path() / "user_content.json").items.empty());
 }
 
+TEST_CASE_FIXTURE(SyncFixture,
+                  "what the player put in place of a provider's file is kept when the pack brings the mod") {
+    std::string items;
+    for (const std::string name : {"Same", "Other", "Untouched"}) {
+        const std::string file = name + (name == "Same" ? ".jar" : "-1.jar");
+        write("mods/" + file, name == "Untouched" ? "provider's" : "by the player");
+        items += (items.empty() ? "" : ",") + (R"({"name":")" + name) + R"(","filename":")" + file +
+                 R"(","path":"mods/)" + file + R"(","category":"mods","source":"modrinth","modrinth_id":")" + name +
+                 R"(","hash":")" + hex_digest("sha1", "provider's") + R"(","hash_format":"sha1"})";
+        pack.add_mod(name, name + ".jar", "pack's", "[update.modrinth]\nmod-id = '" + name + "'");
+    }
+    base::replace_file(folder.path() / "user_content.json", R"({"items":[)" + items + "]}");
+    pack.publish("1");
+    CHECK(sync().complete);
+    CHECK(tree(game) == Tree{{"mods/Same.jar", "pack's"},
+                             {"mods/Same.jar.disabled", "by the player"},
+                             {"mods/Other.jar", "pack's"},
+                             {"mods/Other-1.jar.disabled", "by the player"},
+                             {"mods/Untouched.jar", "pack's"}});
+    CHECK(UserContent::load(folder.path() / "user_content.json").items.empty());
+}
+
 TEST_CASE("what a pack overwrites of the player's can be had back") {
     SyncFixture in;
     const base::PrivateFolder disk(fs::temp_directory_path());  // only a real one has a trash

@@ -1,6 +1,7 @@
 #include "packwiz/sync/user_content.h"
 
 #include "base/threads.h"
+#include "packwiz/hash.h"
 
 namespace packwiz {
 
@@ -17,6 +18,8 @@ json::Fields UserItem::json_fields() {
         json::optional<&UserItem::curseforge_file>("curseforge_file"),
         json::optional<&UserItem::version>("version"),
         json::sparse<&UserItem::side>("side"),
+        json::sparse<&UserItem::hash>("hash"),
+        json::sparse<&UserItem::hash_format>("hash_format"),
     };
     return {"UserItem", fields};
 }
@@ -32,6 +35,10 @@ UserContent UserContent::load(const base::fs::path& file) {
     } catch (const base::FileError&) {
     } catch (const json::Error&) {}
     return {};
+}
+
+bool is_as_it_came(const UserItem& item, const base::fs::path& file) {
+    return item.hash.empty() || !is_checked(item.hash_format) || has_digest(file, item.hash, item.hash_format);
 }
 
 void disown(const base::fs::path& record, const std::set<std::string>& paths) {

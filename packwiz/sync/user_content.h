@@ -21,6 +21,7 @@ struct UserItem {
     std::optional<std::int64_t> curseforge_id, curseforge_file;
     std::optional<std::string> version;  // as people know it
     std::optional<std::string> side;     // where it is needed, if a pack said so
+    std::string hash, hash_format;       // of the file as it came; older records have none
 
     static json::Fields json_fields();
     bool operator==(const UserItem&) const = default;
@@ -34,6 +35,9 @@ struct UserContent {
     // What cannot be read or understood is empty, and stays as it is.
     static UserContent load(const base::fs::path&);
 };
+
+// False for a file that the player has put in place of the item's own. Without a digest nobody can tell: true.
+bool is_as_it_came(const UserItem&, const base::fs::path& file);
 
 // Takes items off the record, by their paths; their files stay. Needs the instance's ContentFolder.
 void disown(const base::fs::path& record, const std::set<std::string>& paths);
