@@ -34,4 +34,15 @@ bool has_digest(const std::filesystem::path& file, const std::string& digest, co
            same_digest(digest, base::file_digest(digest_kind(format), file, stop));
 } catch (const base::FileError&) { return false; }
 
+bool is_strong(std::string_view format) { return is_checked(format) && format != "md5"; }
+
+std::string strong_digest(const std::filesystem::path& file) {
+    return base::file_digest(base::DigestKind::sha256, file);
+}
+
+bool has_strong_digest(const std::filesystem::path& file, const std::string& digest) {
+    constexpr std::size_t sha1 = 40, sha512 = 128;
+    return has_digest(file, digest, digest.size() == sha1 ? "sha1" : digest.size() == sha512 ? "sha512" : "sha256");
+}
+
 }  // namespace packwiz

@@ -26,4 +26,9 @@ bool same_digest(std::string_view, std::string_view);  // in either case; an emp
 bool has_digest(const std::filesystem::path&, const std::string& digest, const std::string& format,
                 const std::stop_token& = {});
 
+// Digests that tell files apart for good, whoever made them, and name their kind by their length alone.
+bool is_strong(std::string_view format);
+std::string strong_digest(const std::filesystem::path&);  // throws base::FileError
+bool has_strong_digest(const std::filesystem::path&, const std::string& digest);
+
 }  // namespace packwiz

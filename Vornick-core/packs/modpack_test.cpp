@@ -132,10 +132,10 @@ TEST_CASE_FIXTURE(Fixture, "repairing and reinstalling fetch all anew and leave 
         fs::remove(mods() / "lamps-1.jar");
         for (const fs::path& file : {options, off, mods() / "own.jar"}) base::replace_file(file, "player");
         sync(mode);
-        CHECK(base::read_file(off) == (mode == SyncMode::update ? "player" : "lamps 1"));
+        CHECK(base::read_file(off) == "player");
         CHECK(base::read_file(options) == (mode == SyncMode::reinstall ? "pack" : "player"));
         CHECK(base::read_file(mods() / "own.jar") == "player");
-        CHECK(!fs::exists(mods() / "lamps-1.jar"));
+        CHECK(base::read_file(mods() / "lamps-1.jar") == "lamps 1");
     }
     // Without the server nothing is lost.
     server.serve("/pack/*", {.status = 500});

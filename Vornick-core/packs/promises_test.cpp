@@ -91,7 +91,10 @@ TEST_CASE_FIXTURE(Promises, "an update takes nothing from the player, whichever 
         Tree without = after;
         without.erase("saves/New/level.dat");
         sync_modpack(launcher, id, SyncMode::repair, [](const LaunchProgress&) {}, {});
-        if (road == "packwiz" || road == "branch") without["config/same"] = "same";  // which is what a repair is for
+        if (road == "packwiz" || road == "branch") {  // which is what a repair is for
+            without["config/same"] = "same";
+            without["config/same.disabled"] = "mine";  // this disk has no trash
+        }
         CHECK(tree(id) == without);
         go_on();
         CHECK(tree(id) == without);

@@ -109,17 +109,23 @@ private:
         const bool is_there = !stop_.stop_requested() && !file.location.empty() &&
                               has_digest(to_.place.game_folder / file.location, planned.hash, planned.hash_format);
         file.state = is_there ? PlannedFile::State::current : PlannedFile::State::failed;
+        if (is_there) file.installed = installed_digest(planned, to_.place.game_folder / file.location);
         return is_there ? std::nullopt : std::optional(std::move(failure));
     }
 
     void fetch(const Planned& planned, PlannedFile& file) const {
         const fs::path staged = to_.place.staging() / staged_name(planned.path);
-        if (arrived_before(planned, staged)) return;
+        if (arrived_before(planned, staged)) {
+            file.installed = installed_digest(planned, staged);
+            return;
+        }
         auto [digest, incoming] = to_.fetch(planned, staged, stop_);
         if (!planned.hash.empty() && is_checked(planned.hash_format) && !same_digest(planned.hash, digest))
             throw Error("hash mismatch");
         incoming.commit(base::Flush::no);
         file.digest = std::move(digest);
+        file.installed =
+            planned.hash.empty() && is_strong(planned.hash_format) ? file.digest : installed_digest(planned, staged);
     }
 
     // In an installation that was cancelled or killed.

@@ -3,12 +3,13 @@
 //
 // - A world comes once, whole, and is the player's from then on: nothing writes or deletes it again.
 // - What the player changed, and the game's own settings, are never deleted; nor are files that the pack preserves.
-//   What the pack has to write over goes to the trash.
+//   What the pack has to write over goes to the trash or, where there is none, steps aside. What differs from the bytes
+//   as they were installed, or cannot be told, is the player's.
 // - A mod that the player switched off stays off in its next version, whatever that is called.
 // - A mod is there once. One that the player added makes way when the pack brings it; files that cannot be had again
 //   stay beside it, switched off.
 // - The game folder changes only once everything has arrived, and then at one go (transaction.h). What could not be had
-//   is on record, and leaves its last version where it is.
+//   is on record, and leaves its last version where it is. Where the disk refuses, all stays as it was.
 #pragma once
 
 #include "base/download.h"

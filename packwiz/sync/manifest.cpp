@@ -2,17 +2,24 @@
 
 #include "packwiz/content_kinds.h"
 #include "packwiz/error.h"
+#include "packwiz/hash.h"
 #include "packwiz/sync/address.h"
 
 namespace packwiz {
 
 json::Fields FileRecord::json_fields() {
     static constexpr json::Field fields[] = {
-        json::required<&FileRecord::hash>("hash"),
-        json::required<&FileRecord::hash_format>("hash_format"),
-        json::sparse<&FileRecord::players>("players"),
+        json::required<&FileRecord::hash>("hash"),     json::required<&FileRecord::hash_format>("hash_format"),
+        json::sparse<&FileRecord::players>("players"), json::sparse<&FileRecord::installed>("installed"),
+        json::sparse<&FileRecord::off>("off"),
     };
     return {"FileRecord", fields};
+}
+
+std::optional<bool> FileRecord::fits(const base::fs::path& file) const {
+    if (!installed.empty()) return has_strong_digest(file, installed);
+    if (hash.empty() || !is_checked(hash_format)) return std::nullopt;
+    return has_digest(file, hash, hash_format);
 }
 
 json::Fields FileFailure::json_fields() {

@@ -14,8 +14,13 @@
 namespace packwiz {
 
 struct FileRecord {
-    std::string hash, hash_format;
-    bool players = false;  // the pack brought it at most once: it is the player's, whatever the pack does
+    std::string hash, hash_format;  // as the pack names them; without a hash the file is fetched again
+    bool players = false;           // the pack brought it at most once: it is the player's, whatever the pack does
+    std::string installed = {};     // a strong digest of what was put there; older records have none
+    bool off = false;               // the player switched it off
+
+    // Whether the file is as the pack left it. Nothing when nobody can tell.
+    std::optional<bool> fits(const base::fs::path&) const;
 
     bool operator==(const FileRecord&) const = default;
     static json::Fields json_fields();

@@ -21,18 +21,23 @@ bool is_players_setting(std::string_view path) {
 }
 
 PackFiles::PackFiles(const Manifest& record, const UserContent& own) {
-    for (const auto& [path, file] : record.files) listed_.insert(path);
+    for (const auto& [path, file] : record.files) listed_.emplace(path, &file);
     for (const ManagedMod& mod : record.mods)
-        if (std::ranges::find(record.failed, mod.path) == record.failed.end()) listed_.insert(mod.path);
+        if (std::ranges::find(record.failed, mod.path) == record.failed.end()) listed_.emplace(mod.path, nullptr);
     for (const UserItem& item : own.items) own_.insert(item.path);
 }
 
 std::optional<std::string> PackFiles::find(const ContentFolder& content, const std::string& path) const {
-    if (!lists(path) || !ContentFolder::accepts(path)) return std::nullopt;
+    const auto listed = listed_.find(path);
+    if (listed == listed_.end() || !ContentFolder::accepts(path)) return std::nullopt;
+    static const FileRecord unknown;
+    const FileRecord& record = listed->second ? *listed->second : unknown;
     const std::string off = path + std::string(off_ending);
-    const bool in_plain = content.has_file(path);
-    if (!lists(off) && (!in_plain || is_own(path)) && content.has_file(off)) return off;
-    return in_plain && !is_own(path) ? std::optional(path) : std::nullopt;
+    const bool in_plain = !is_own(path) && content.has_file(path);
+    if (lists(off) || !content.has_file(off)) return in_plain ? std::optional(path) : std::nullopt;
+    const std::optional<bool> fits = record.fits(content.plain(off));
+    if (!in_plain) return record.off || fits.value_or(true) ? std::optional(off) : std::nullopt;
+    return fits.value_or(false) && !record.fits(content.plain(path)).value_or(true) ? off : path;
 }
 
 bool has_all_mods(const ContentFolder& content, const Manifest& record, const UserContent& own) {

@@ -5,6 +5,7 @@
 #include "packwiz/sync/manifest.h"
 #include "packwiz/sync/user_content.h"
 
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -20,9 +21,9 @@ std::optional<std::string> world_of(std::string_view path);
 // Settings that the game itself writes: the player's from the first moment.
 bool is_players_setting(std::string_view path);
 
-// Where the record of the last installation lists a path, the file there is the pack's, on or off. Two exceptions: a
-// file that the player added under the same name is theirs, and the pack's is off beside it; and a switched-off file
-// beside the pack's one in plain is theirs as well.
+// Where the record of the last installation lists a path, the file there is the pack's, on or off. The player may have
+// one of their own in its place or beside it: what is as the pack left it is the pack's, and what they added themselves
+// is theirs. The record must outlive this.
 class PackFiles {
 public:
     PackFiles(const Manifest&, const UserContent&);
@@ -33,7 +34,8 @@ public:
     std::optional<std::string> find(const ContentFolder&, const std::string& path) const;
 
 private:
-    std::set<std::string> listed_, own_;
+    std::map<std::string, const FileRecord*> listed_;  // null for mods that older records list without their files
+    std::set<std::string> own_;
 };
 
 // Whether all mods that the last installation brought still lie there.

@@ -30,8 +30,10 @@ std::set<std::string> worlds_of(const Manifest& record) {
 }
 
 // What both steps know of the last version.
-struct Past {
-    Past(const std::vector<Planned>& plan, const Manifest& record, const UserContent& own, const ContentFolder& content)
+class Past {
+public:
+    Past(const std::vector<Planned>& plan, const Manifest& record, const UserContent& own, const ContentFolder& content,
+         const IdsOf& ids_of = {})
         : record(record), content(content), files(record, own), predecessors(plan.size()) {
         std::set<std::string_view> planned_paths;
         for (const Planned& planned : plan) planned_paths.insert(planned.path);
@@ -43,17 +45,27 @@ struct Past {
             positions.push_back(i);
         }
         for (const ManagedMod& mod : record.mods)
-            if (!planned_paths.contains(mod.path) && files.find(content, mod.path)) old_mods.push_back(&mod);
-        const auto found = packwiz::predecessors(new_mods, old_mods);
+            if (!planned_paths.contains(mod.path) && find(mod.path)) old_mods.push_back(&mod);
+        const auto found = packwiz::predecessors(new_mods, old_mods, ids_of);
         for (std::size_t i = 0; i < found.size(); ++i) predecessors[positions[i]] = found[i];
     }
 
-    // Where a planned file lies or belongs. It is off where its last version is, and beside the player's own version.
+    // Where the pack's last file of this path lies.
+    const std::optional<std::string>& find(const std::string& path) const {
+        const auto [known, is_new] = locations_.try_emplace(path);
+        if (is_new) known->second = files.find(content, path);
+        return known->second;
+    }
+
+    // Where a planned file lies or belongs. It is off where its last version was, and beside the player's own version.
     std::string location(const Planned& planned, std::size_t i) const {
-        if (const auto lies = files.find(content, planned.path)) return *lies;
-        if (files.lists(planned.path)) return files.is_own(planned.path) ? off(planned.path) : planned.path;
+        if (const auto& lies = find(planned.path)) return *lies;
+        if (files.lists(planned.path)) {
+            const FileRecord* const last = recorded(planned.path);
+            return files.is_own(planned.path) || (last && last->off) ? off(planned.path) : planned.path;
+        }
         const ManagedMod* const last = predecessors[i];
-        return last && files.find(content, last->path) == off(last->path) ? off(planned.path) : planned.path;
+        return last && find(last->path) == off(last->path) ? off(planned.path) : planned.path;
     }
 
     const FileRecord* recorded(const std::string& path) const {
@@ -65,6 +77,9 @@ struct Past {
     const ContentFolder& content;
     const PackFiles files;
     std::vector<const ManagedMod*> predecessors;  // of the planned files
+
+private:
+    mutable std::map<std::string, std::optional<std::string>> locations_;
 };
 
 class Look {
@@ -82,8 +97,12 @@ public:
                                                                        planned.hash, planned.hash_format, s));
         });
         base::throw_if_cancelled(stop);
-        for (std::size_t i = 0; i < doubtful.size(); ++i)
-            if (is_right[i]) files_[doubtful[i]].state = State::current;
+        for (std::size_t i = 0; i < doubtful.size(); ++i) {
+            if (!is_right[i]) continue;
+            PlannedFile& file = files_[doubtful[i]];
+            file.state = State::current;
+            file.installed = installed_digest(plan_[doubtful[i]], past_.content.plain(file.location));
+        }
         return std::move(files_);
     }
 
@@ -104,16 +123,19 @@ private:
         if (planned.content && is_unknown && !past_.files.lists(planned.path) && !past_.content.has_file(planned.path))
             file.location = off(planned.path);
         if (!past_.content.has_file(file.location)) return false;
+        const FileRecord* const recorded = past_.recorded(planned.path);
+        if (recorded) file.installed = recorded->installed;
         if (is_players(planned, file.location)) {
             file.state = State::current;
             file.players = !has_digest(past_.content.plain(file.location), planned.hash, planned.hash_format);
             return false;
         }
         if (to_.force) return false;
-        const FileRecord* const recorded = past_.recorded(planned.path);
         const bool is_as_recorded = recorded && !planned.hash.empty() && recorded->hash == planned.hash;
         if (!planned.content || (is_as_recorded && !to_.check_mods)) {
             if (is_as_recorded) file.state = State::current;
+            if (is_as_recorded && file.installed.empty() && is_strong(planned.hash_format))
+                file.installed = planned.hash;  // an older record
             return false;
         }
         return true;
@@ -150,7 +172,6 @@ public:
     Transaction settle() {
         for (std::size_t i = 0; i < plan_.size(); ++i)
             if (!world_of(plan_[i].path)) settle(i);
-        find_overwritten();
         settle_worlds();
         for (const auto& [path, file] : past_.record.files)
             if (!planned_paths_.contains(path) && !moves_.after.files.contains(path) && !world_of(path))
@@ -169,25 +190,28 @@ private:
         const bool is_new = !past_.files.lists(planned.path) && !past_.predecessors[i];
         record().complete &= is_good;
         if (!is_good) {
-            if (const FileRecord* last = past_.recorded(planned.path);
-                last && past_.files.find(past_.content, planned.path)) {
+            if (const FileRecord* last = past_.recorded(planned.path); last && past_.find(planned.path)) {
                 const bool is_damaged = last->hash == planned.hash;  // else it would not have been fetched
-                record().files[planned.path] = is_damaged ? FileRecord{"", last->hash_format} : *last;
+                FileRecord& kept = record().files[planned.path] = *last;
+                if (is_damaged) kept.hash.clear();
             }
             if (planned.content && !(is_new && player_has(*planned.content))) record().mods.push_back(*planned.content);
             return;
         }
         if (planned.content) record().mods.push_back(*planned.content);
-        record().files[planned.path] = {planned.hash.empty() ? known_digest(planned, file) : planned.hash,
-                                        planned.hash_format, file.players || planned.preserve};
         std::string location = file.location;
         if (file.state == State::arrived) {
             location = past_.location(planned, i);
-            const bool is_of_pack = past_.files.find(past_.content, planned.path) == location;
+            const bool is_of_pack = past_.find(planned.path) == location;
             moves_.arriving.push_back({planned.path, location, staged_name(planned.path),
                                        planned.content && !is_of_pack && !can_be_had_again(planned, location)});
         }
         taken_.insert(location);
+        record().files[planned.path] = {.hash = planned.hash.empty() ? known_digest(planned, file) : planned.hash,
+                                        .hash_format = planned.hash_format,
+                                        .players = file.players || planned.preserve,
+                                        .installed = file.installed,
+                                        .off = location != planned.path};
         if (!planned.content) return;
         const bool is_on = location == planned.path;
         if (is_new) replace_own(*planned.content);
@@ -195,21 +219,6 @@ private:
             moves_.disowned.push_back(planned.path);
         if (file.state == State::arrived && is_on && location.starts_with(mods_folder))
             arriving_mods_.push_back(&planned);
-    }
-
-    // Files in the way of the pack's that are not as it left them.
-    void find_overwritten() {
-        std::vector<Arrival*> replacing;
-        for (Arrival& arrival : moves_.arriving)
-            if (!arrival.takes_place && past_.content.has_file(arrival.location)) replacing.push_back(&arrival);
-        parallel_run(replacing, to_.workers, {}, [&](Arrival* arrival, const std::stop_token&) {
-            const FileRecord* const last = past_.recorded(arrival->path);
-            const fs::path file = past_.content.plain(arrival->location);
-            const bool is_as_left =
-                last && (!is_checked(last->hash_format) || has_digest(file, last->hash, last->hash_format));
-            arrival->overwrites = !is_as_left;
-            return true;
-        });
     }
 
     std::string known_digest(const Planned& planned, const PlannedFile& file) const {
@@ -238,7 +247,7 @@ private:
             moves_.disowned.push_back(item.path);
             if (same_path || !ContentFolder::accepts(item.path)) continue;
             for (const std::string& location : {item.path, off(item.path)})
-                if (past_.content.has_file(location) && past_.files.find(past_.content, item.path) != location &&
+                if (past_.content.has_file(location) && past_.find(item.path) != location &&
                     !planned_paths_.contains(location))
                     leave(item, location, mod.path);
         }
@@ -300,7 +309,7 @@ private:
 
     // A file that the pack no longer has.
     void let_go(const std::string& path, const FileRecord& file) {
-        const auto lies = past_.files.find(past_.content, path);
+        const auto lies = past_.find(path);
         if (!lies) return;
         const auto mod = std::ranges::find(past_.record.mods, path, &ManagedMod::path);
         const bool is_mod = mod != past_.record.mods.end();
@@ -316,10 +325,9 @@ private:
                 successor = plan_[i].path;
             }
         if (taken_.contains(*lies) || file.players || is_players_setting(path)) return;
-        const bool is_untouched = has_digest(past_.content.plain(*lies), file.hash, file.hash_format);
-        const bool can_tell = !file.hash.empty() && is_checked(file.hash_format);
-        if (!is_untouched && (!is_mod || (can_tell && *lies != path))) return;
-        moves_.leaving.push_back({path, *lies, successor, !is_untouched && can_tell});
+        const bool is_players = !file.fits(past_.content.plain(*lies)).value_or(false);
+        if (is_players && (!is_mod || *lies != path)) return;
+        moves_.leaving.push_back({path, *lies, successor, is_players});
     }
 
     const Installation& to_;
@@ -335,6 +343,11 @@ private:
 
 }  // namespace
 
+std::string installed_digest(const Planned& planned, const base::fs::path& file) {
+    const bool is_known = !planned.hash.empty() && is_strong(planned.hash_format);
+    return is_known ? planned.hash : strong_digest(file);
+}
+
 std::string staged_name(const std::string& path) { return base::hex_digest(base::DigestKind::sha1, path); }
 
 std::vector<PlannedFile> what_is_there(const Installation& to, const std::vector<Planned>& plan, const Manifest& old,
@@ -347,7 +360,17 @@ std::vector<PlannedFile> what_is_there(const Installation& to, const std::vector
 Transaction settle(const Installation& to, const std::vector<Planned>& plan, const std::vector<PlannedFile>& files,
                    const Manifest& old, Manifest record, const ContentFolder& content) {
     const UserContent own = UserContent::load(to.place.user_content());
-    const Past past(plan, old, own, content);
+    std::set<std::string_view> planned;
+    for (const Planned& one : plan) planned.insert(one.path);
+    // Only a new mod's jar waits in the staging folder; the old one's lies where the last version put it.
+    const PackFiles installed(old, own);
+    const IdsOf ids_of = [&](const ManagedMod& mod) {
+        const fs::path staged = to.place.staging() / staged_name(mod.path);
+        if (planned.contains(mod.path)) return mod_ids(staged);
+        const auto lies = installed.find(content, mod.path);
+        return lies ? mod_ids(content.plain(*lies)) : std::set<std::string>();
+    };
+    const Past past(plan, old, own, content, ids_of);
     return Settlement(to, plan, files, past, own, std::move(record)).settle();
 }
 

@@ -21,12 +21,14 @@ struct PlannedFile {
         left,     // the player's world, which is no longer looked at
     };
     State state = State::missing;
-    std::string location = {};  // of a current one
-    std::string digest = {};    // of one that has just arrived
-    bool players = false;       // a current one that stays as the player has it
+    std::string location = {};   // of a current one
+    std::string digest = {};     // of one that has just arrived
+    std::string installed = {};  // a strong one of what will be there, where it is known
+    bool players = false;        // a current one that stays as the player has it
 };
 
-std::string staged_name(const std::string& path);  // in the staging folder
+std::string installed_digest(const Planned&, const base::fs::path&);  // a strong one of a file that is as planned
+std::string staged_name(const std::string& path);                     // in the staging folder
 
 // Finds out what has to be fetched. The result is in the plan's order.
 std::vector<PlannedFile> what_is_there(const Installation&, const std::vector<Planned>&, const Manifest& old,

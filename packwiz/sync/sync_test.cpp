@@ -1,6 +1,7 @@
 #include "packwiz/error.h"
 #include "packwiz/hash.h"
 #include "packwiz/sync/address.h"
+#include "packwiz/sync/pack_files.h"
 #include "packwiz/sync/sync_fixture.h"
 #include "packwiz/sync/user_content.h"
 #include "packwiz/unsup/signing.h"
@@ -77,8 +78,9 @@ TEST_CASE_FIXTURE(SyncFixture, "a game folder follows its pack") {
     CHECK(tree(game).at("config/lamps.toml") == "dark");
     sync(true);
     CHECK(tree(game).at("config/lamps.toml") == "bright");
+    CHECK(tree(game).at("config/lamps.toml.disabled") == "dark");  // this disk has no trash
     CHECK(tree(game).at("options.txt") == "fov:90");
-    CHECK(tree(game).size() == 6);
+    CHECK(tree(game).size() == 7);
 }
 
 TEST_CASE_FIXTURE(SyncFixture, "what cannot be fetched is on record, and the next time makes it good") {
@@ -115,8 +117,9 @@ TEST_CASE_FIXTURE(SyncFixture, "what cannot be fetched is on record, and the nex
 TEST_CASE_FIXTURE(SyncFixture, "a repair that cannot fetch a file misses only what is damaged") {
     for (const std::string name : {"Damaged", "Intact", "Off"}) pack.add_mod(name, name + ".jar", name);
     pack.publish("1");
-    const Manifest before = sync();
+    Manifest before = sync();
     fs::rename(game / "mods/Off.jar", game / "mods/Off.jar.disabled");
+    before.files.at("mods/Off.jar").off = true;
     for (const std::string name : {"Damaged", "Intact", "Off"}) server.serve("/jars/" + name + ".jar", {.status = 404});
     CHECK(sync(true) == before);
 
@@ -418,8 +421,102 @@ TEST_CASE("what a pack overwrites of the player's can be had back") {
         const Tree trash = tree(fs::path(std::getenv("HOME")) / ".local/share/Trash/files");
         if (folder == disk.path()) CHECK(trash == Tree{{"edited", "my edit"}, {"own", "my own"}});
         else CHECK(after.extract("config/own.disabled").mapped() == "my own");
+        if (folder != disk.path()) CHECK(after.extract("config/edited.disabled").mapped() == "my edit");
         CHECK(after == Tree{{"config/edited", "2"}, {"config/left", "2"}, {"config/own", "2"}});
     }
+}
+
+TEST_CASE_FIXTURE(SyncFixture, "a mod that no provider knows keeps its place from version to version") {
+    const auto jar = [](const std::string& id, const std::string& version) {
+        return testing::make_zip({{"fabric.mod.json", "{\"id\":\"" + id + "\"}"}, {"version", version}});
+    };
+    const std::string lamps = jar("lamps", "1"), lights = jar("lamps", "2"), doors = jar("doors", "1");
+    pack.files = {{"mods/machines-1.0.jar", "1"}, {"mods/gears-1.0.jar", "1"}, {"mods/lamps.jar", lamps}};
+    pack.publish("1");
+    sync();
+    for (const std::string name : {"gears-1.0.jar", "lamps.jar"})
+        fs::rename(game / "mods" / name, game / "mods" / (name + ".disabled"));
+    pack.files = {{"mods/machines-1.1.jar", "2"},
+                  {"mods/gears-1.1.jar", "2"},
+                  {"mods/lights.jar", lights},
+                  {"mods/doors.jar", doors}};
+    pack.publish("2");
+    server.serve("/pack/mods/machines-1.1.jar", {.status = 404});
+    CHECK(sync().failed == std::vector<std::string>{"mods/machines-1.1.jar"});
+    CHECK(tree(game / "mods") == Tree{{"machines-1.0.jar", "1"},
+                                      {"gears-1.1.jar.disabled", "2"},
+                                      {"lights.jar.disabled", lights},
+                                      {"doors.jar", doors}});
+}
+
+TEST_CASE_FIXTURE(SyncFixture, "the player's own build of a pack's mod outlives the pack's") {
+    const auto metafile = [&](const std::string& format, const std::string& hash) {
+        server.serve("/lamps.jar", {.body = "pack's"});
+        pack.metafiles = {{"mods/lamps.pw.toml", "name = 'l'\nfilename = 'lamps.jar'\n[download]\nurl = '" +
+                                                     server.url("/lamps.jar") + "'\nhash-format = '" + format +
+                                                     "'\nhash = '" + hash + "'\n"}};
+    };
+    for (const std::string format : {"sha256", "murmur2"}) {
+        CAPTURE(format);
+        fs::remove_all(game);
+        fs::remove(options.manifest_path);
+        metafile(format, format == "sha256" ? hex_digest("sha256", "pack's") : "123");
+        pack.publish("1");
+        sync();
+        write("mods/lamps.jar", "my build");
+        server.serve("/lamps.jar", {.status = 404});
+        sync(true);
+        CHECK(tree(game) == Tree{{"mods/lamps.jar", "my build"}});
+        pack.metafiles.clear();
+        pack.publish("2");
+        CHECK(sync().complete);
+        CHECK(tree(game) == Tree{{"mods/lamps.jar.disabled", "my build"}});
+    }
+}
+
+TEST_CASE_FIXTURE(SyncFixture, "a file of the player's is not taken for the pack's of its name") {
+    pack.add_mod("Lamps", "lamps.jar", "1");
+    pack.publish("1");
+    sync();
+    SUBCASE("switched off, while the pack's is missing") {
+        write("mods/lamps.jar.disabled", "mine");
+        fs::remove(game / "mods/lamps.jar");
+        const Manifest record = Manifest::load(options.manifest_path);
+        CHECK(!has_all_mods(ContentFolder(game), record, {}));
+        sync();
+        CHECK(tree(game) == Tree{{"mods/lamps.jar", "1"}, {"mods/lamps.jar.disabled", "mine"}});
+    }
+    SUBCASE("in its place, while the pack's is switched off") {
+        fs::rename(game / "mods/lamps.jar", game / "mods/lamps.jar.disabled");
+        write("mods/lamps.jar", "mine");
+        pack.add_mod("Lamps", "lamps.jar", "2");
+        pack.publish("2");
+        sync();
+        CHECK(tree(game) == Tree{{"mods/lamps.jar", "mine"}, {"mods/lamps.jar.disabled", "2"}});
+    }
+}
+
+TEST_CASE_FIXTURE(SyncFixture, "an update into a folder on another disk changes all or nothing") {
+    const base::PrivateFolder disk(fs::temp_directory_path());
+    pack.add_mod("Lamps", "lamps-1.jar", "1");
+    pack.publish("1");
+    fs::create_directories(game);
+    fs::create_directory(disk.path() / "mods");
+    fs::create_directory_symlink(disk.path() / "mods", game / "mods");
+    const Manifest before = sync();
+    CHECK(tree(disk.path()) == Tree{{"mods/lamps-1.jar", "1"}});
+
+    pack.add_mod("Lamps", "lamps-2.jar", "2");
+    pack.files = {{"config/a", "2"}};
+    pack.minecraft = "1.21.1";
+    pack.publish("2");
+    fs::rename(disk.path() / "mods", disk.path() / "not mounted");
+    CHECK_THROWS_WITH_AS(sync(), doctest::Contains("mods: No such file or directory"), IoError);
+    CHECK(Manifest::load(options.manifest_path) == before);
+    CHECK(!fs::exists(game / "config"));
+    fs::rename(disk.path() / "not mounted", disk.path() / "mods");
+    CHECK(sync().minecraft_version == "1.21.1");
+    CHECK(tree(disk.path()) == Tree{{"mods/lamps-2.jar", "2"}});
 }
 
 TEST_CASE_FIXTURE(SyncFixture, "an unsigned pack whose server still has an old metafile is looked at again") {

@@ -3,11 +3,16 @@
 #include "base/new_file.h"
 #include "base/trash.h"
 #include "packwiz/error.h"
+#include "packwiz/parallel.h"
 #include "packwiz/sync/pack_files.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <map>
+
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace packwiz {
 
@@ -76,12 +81,111 @@ void move_file(const fs::path& from, const fs::path& to) {
     fs::remove(from);
 }
 
+// Whether a file cannot have its place because of what it is called, or of what stands there. Other errors concern the
+// disk, and every file on it.
+bool is_about_name(const std::error_code& error) {
+    const auto is = [&](std::errc code) { return error == code; };
+    return is(std::errc::filename_too_long) || is(std::errc::is_a_directory) || is(std::errc::not_a_directory) ||
+           is(std::errc::directory_not_empty) || is(std::errc::file_exists) || is(std::errc::invalid_argument) ||
+           is(std::errc::illegal_byte_sequence);
+}
+
+// The folder that a file lies in or, where there is none yet, the one that it will be made in. Throws when nothing can
+// be changed there, or when it is a link to a disk that is not there.
+fs::path changeable_folder(const fs::path& game_folder, fs::path folder) {
+    std::error_code ignored;
+    while (folder != game_folder && !fs::is_symlink(fs::symlink_status(folder, ignored)) &&
+           !fs::is_directory(folder, ignored))
+        folder = folder.parent_path();
+    if (::access(folder.c_str(), W_OK | X_OK) != 0) throw base::FileError(folder, {errno, std::generic_category()});
+    return folder;
+}
+
+constexpr const char* beside = ".installing";  // in folders on other disks, what is on its way into them
+
+// Makes sure that the moves can be made. Files for other disks go there now, since a disk may be full.
+class Preparation {
+public:
+    Preparation(const InstallPlace& place, const ContentFolder& content) : place_(place), content_(content) {}
+
+    void prepare(Transaction& all) {
+        for (const Departure& departure : all.leaving) goal_of(departure.location);
+        for (const Arrival& arrival : all.arriving) goal_of(arrival.location);
+        try {
+            for (Arrival& arrival : all.arriving)
+                if (const Goal& goal = goal_of(arrival.location); goal.is_elsewhere) bring_near(arrival, goal.folder);
+            for (const fs::path& folder : near_) base::flush_file_system(folder);
+        } catch (const base::FileError&) {
+            std::error_code ignored;
+            for (const fs::path& folder : near_) fs::remove_all(folder, ignored);
+            throw;
+        }
+    }
+
+private:
+    struct Goal {
+        fs::path folder;  // one that is there already
+        bool is_elsewhere;
+    };
+
+    const Goal& goal_of(const std::string& location) {
+        fs::path parent = content_.plain(location).parent_path();
+        if (const auto known = goals_.find(parent); known != goals_.end()) return known->second;
+        fs::path folder = changeable_folder(place_.game_folder, parent);
+        const bool is_elsewhere = disk(folder) != disk(place_.staging());
+        return goals_.emplace(std::move(parent), Goal{std::move(folder), is_elsewhere}).first->second;
+    }
+
+    static dev_t disk(const fs::path& folder) {
+        struct stat status = {};
+        if (::stat(folder.c_str(), &status) != 0) throw base::FileError(folder, {errno, std::generic_category()});
+        return status.st_dev;
+    }
+
+    void bring_near(Arrival& arrival, const fs::path& folder) {
+        const fs::path near = folder / beside / arrival.staged;
+        near_.insert(near.parent_path());
+        base::create_folders(near.parent_path());
+        move_file(place_.staging() / arrival.staged, near);
+        arrival.staged = near.lexically_relative(place_.staging());
+    }
+
+    const InstallPlace& place_;
+    const ContentFolder& content_;
+    std::map<fs::path, Goal> goals_;  // by the folders that the files lie in
+    std::set<fs::path> near_;
+};
+
+// Finds what is neither as the last installation left it nor as this one would.
+void find_changed(Transaction& all, const ContentFolder& content) {
+    constexpr std::size_t workers = 8;
+    const auto is_known = [](const Manifest& record, const std::string& path, const fs::path& file) {
+        const auto known = record.files.find(path);
+        return known != record.files.end() && known->second.fits(file).value_or(false);
+    };
+    std::vector<Arrival*> replacing;
+    for (Arrival& arrival : all.arriving)
+        if (!arrival.takes_place && content.has_file(arrival.location)) replacing.push_back(&arrival);
+    parallel_run(replacing, workers, {}, [&](Arrival* arrival, const std::stop_token&) {
+        const fs::path file = content.plain(arrival->location);
+        arrival->overwrites = !is_known(all.before, arrival->path, file) && !is_known(all.after, arrival->path, file);
+        return true;
+    });
+    for (Departure& departure : all.leaving)
+        if (!departure.path.empty() && !departure.is_changed && content.has_file(departure.location))
+            departure.is_changed = !is_known(all.before, departure.path, content.plain(departure.location));
+}
+
 // Every step may have been made before: it then finds nothing to do.
 class Moves {
 public:
     Moves(Transaction transaction, const InstallPlace& place, const ContentFolder& content)
         : all_(std::move(transaction)), place_(place), content_(content) {
-        for (const Arrival& arrival : all_.arriving) arriving_.insert(arrival.location);
+        for (const Arrival& arrival : all_.arriving) {
+            arriving_.insert(arrival.location);
+            const fs::path folder = (place.staging() / arrival.staged).lexically_normal().parent_path();
+            if (folder != place.staging()) near_.insert(folder);
+        }
     }
 
     Manifest make(const OnInstalled& on_installed) {
@@ -101,16 +205,18 @@ public:
         std::error_code ignored;
         fs::remove(journal_of(place_), ignored);  // before the files that it names
         fs::remove_all(place_.staging(), ignored);
+        for (const fs::path& folder : near_) fs::remove_all(folder, ignored);
         return std::move(all_.after);
     }
 
 private:
-    // One file that the disk refuses does not hold up the others.
+    // One file that cannot be called so does not hold up the others, nor does a world.
     template <class Step>
     void try_for(const std::string& path, const Step& step) {
         try {
             step();
         } catch (const base::FileError& error) {
+            if (!is_about_name(error.code()) && !world_of(path + '/')) throw;
             refused_.insert(path);
             all_.after.complete = false;
             all_.after.failed.push_back(path);
@@ -145,8 +251,8 @@ private:
         const fs::path file = content_.plain(departure.location);
         if (departure.is_changed) {
             if (content_.has_file(departure.location)) content_.step_aside(departure.location);
-        } else if (!ContentFolder::remove(file) && !departure.path.empty()) {
-            keep(departure.path);
+        } else if (!ContentFolder::remove(file)) {
+            throw base::FileError(file, {errno, std::generic_category()});
         }
     }
 
@@ -154,11 +260,9 @@ private:
         const fs::path from = place_.staging() / arrival.staged, to = content_.plain(arrival.location);
         std::error_code ignored;
         const bool is_in_use = arrival.takes_place || arrival.overwrites;
-        if (is_in_use && fs::exists(from, ignored) && content_.has_file(arrival.location)) {
-            const bool is_gone = arrival.overwrites && base::move_to_trash(to);
-            const bool was_of_pack = all_.before.files.contains(arrival.path);
-            if (!is_gone && (arrival.takes_place || !was_of_pack)) content_.step_aside(arrival.location);
-        }
+        if (is_in_use && fs::exists(from, ignored) && content_.has_file(arrival.location) &&
+            !(arrival.overwrites && base::move_to_trash(to)))
+            content_.step_aside(arrival.location);
         if (std::rename(from.c_str(), to.c_str()) == 0 || !fs::exists(from, ignored)) return;  // of thousands, most
         make_way(arrival.location);
         move_file(from, to);
@@ -200,6 +304,7 @@ private:
     const ContentFolder& content_;
     std::set<std::string> arriving_;  // locations
     std::set<std::string> refused_;   // paths
+    std::set<fs::path> near_;         // what prepare() made on other disks
 };
 
 }  // namespace
@@ -208,6 +313,8 @@ Manifest carry_out(Transaction transaction, const InstallPlace& place, const Con
                    const OnInstalled& on_installed) {
     base::create_folders(place.staging());
     fs::remove_all(place.game_folder / unpacking);
+    Preparation(place, content).prepare(transaction);
+    find_changed(transaction, content);
     if (!transaction.arriving.empty() || !transaction.worlds.empty()) base::flush_file_system(place.staging());
     base::replace_file(journal_of(place), json::to_text(transaction));
     return Moves(std::move(transaction), place, content).make(on_installed);
@@ -223,7 +330,9 @@ void finish_interrupted(const InstallPlace& place, const OnInstalled& on_install
         base::set_aside(journal_of(place));  // the next installation compares the files with the pack's
         return;
     }
-    Moves(std::move(transaction), place, ContentFolder(place.game_folder, stop)).make(on_installed);
+    const ContentFolder content(place.game_folder, stop);
+    find_changed(transaction, content);
+    Moves(std::move(transaction), place, content).make(on_installed);
 }
 
 bool is_interrupted(const InstallPlace& place) {

@@ -30,7 +30,7 @@ using OnInstalled = std::function<void(const Manifest& before, const Manifest& i
 // Locations are paths in the game folder, with ".disabled" where the file is off.
 struct Arrival {
     std::string path, location;
-    std::string staged;        // its name in the staging folder
+    std::string staged;        // where it waits, as seen from the staging folder
     bool takes_place = false;  // of a file of the player's, which steps aside
     bool overwrites = false;   // what the player made of a file, which goes to the trash
 
@@ -62,8 +62,9 @@ struct Transaction {
     static json::Fields json_fields();
 };
 
-// Writes the moves down and makes them; answers the record of what is installed then, which also tells what the disk
-// refused. Throws base::FileError and what `on_installed` throws: then finish_interrupted() has to go on.
+// Writes the moves down and makes them; answers the record of what is installed then, which also tells what could not
+// have its name. Throws base::FileError where folders cannot be changed, before anything has: so the last version stays
+// as it is. Throws it and what `on_installed` throws later, too: then finish_interrupted() has to go on.
 Manifest carry_out(Transaction, const InstallPlace&, const ContentFolder&, const OnInstalled&);
 
 // Finishes an installation that was killed among its moves. Does nothing when there is none. Needs the

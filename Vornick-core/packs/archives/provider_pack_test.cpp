@@ -94,6 +94,7 @@ TEST_CASE_FIXTURE(Packs, "an update keeps what the player did") {
     update(id, second.version_id);
     Tree expected = {{"options.txt", "jump: enter"},
                      {"config/a", "2"},
+                     {"config/a.disabled", "mine"},  // this disk has no trash
                      {"saves/Hut/level.dat", "played"},
                      {"mods/own.jar", "own"},
                      {"mods/lamps-2.jar.disabled", "lamps 2"},
@@ -112,6 +113,7 @@ TEST_CASE_FIXTURE(Packs, "an update keeps what the player did") {
     update(id);
     expected.erase("mods/wind-1.jar");
     expected["mods/wind-2.jar"] = "wind 2";
+    expected["mods/rain-2.jar.disabled"] = "damaged";
     CHECK(tree(id) == expected);
     CHECK(pack_state(launcher, launcher.instances.get(id)) == PackState::complete);
 }
