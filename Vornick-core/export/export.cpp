@@ -36,6 +36,7 @@ json::Fields ExportProgress::json_fields() {
         json::required<&ExportProgress::done_bytes>("done_bytes"),
         json::required<&ExportProgress::total_bytes>("total_bytes"),
         json::required<&ExportProgress::not_optional>("not_optional"),
+        json::required<&ExportProgress::left_out>("left_out"),
     };
     return {"ExportProgress", fields};
 }
@@ -48,6 +49,7 @@ fs::path export_pack(const Launcher& launcher, PackRequest request, const std::o
     const PackContent content = pack_content(launcher, request, stop);
     for (const packwiz::PackItem& item : content.items)
         if (item.option && item.is_embedded()) progress.not_optional.push_back(item.name);
+    progress.left_out = content.left_out;
     const std::vector<packwiz::PackFile> files = files_of(launcher, request, content, signing);
     for (const packwiz::PackFile& file : files) progress.total_bytes += file.size;
 

@@ -21,6 +21,7 @@ struct ExportProgress {
     std::uint64_t done_bytes = 0, total_bytes = 0;  // of the files that the archive carries
     // The mods that were to be optional, but whose files the archive has to carry: every player gets them.
     std::vector<std::string> not_optional = {};
+    std::vector<std::string> left_out = {};  // as PackContent has them
 
     static json::Fields json_fields();
 };

@@ -200,6 +200,20 @@ TEST_CASE_FIXTURE(Exported, "an export names the mods that it cannot leave to th
     CHECK(named == std::vector<std::string>{"The modrinth.jar"});
 }
 
+TEST_CASE_FIXTURE(Exported, "an export names the files that would take the place of the pack's own") {
+    for (const char* path : {"pack.toml", "icon.png"}) write("a", path, "the player's");
+    for (const ExportFormat format : {ExportFormat::packwiz, ExportFormat::modrinth}) {
+        PackRequest wanted = request(format);
+        wanted.selection.files = {"pack.toml", "icon.png"};
+        std::vector<std::string> named;
+        written.push_back(
+            export_pack(launcher, wanted, {}, [&](const ExportProgress& report) { named = report.left_out; }));
+        const bool is_packwiz = format == ExportFormat::packwiz;
+        CHECK(named == (is_packwiz ? std::vector<std::string>{"pack.toml"} : std::vector<std::string>()));
+        CHECK(base::ZipFile(written.back()).read(is_packwiz ? "icon.png" : "overrides/pack.toml") == "the player's");
+    }
+}
+
 TEST_CASE_FIXTURE(Exported, "the same instance gives the same bytes") {
     install_mod("modrinth", "a.jar");
     write("a", "mods/own.jar", "own");

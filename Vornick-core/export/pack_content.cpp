@@ -79,9 +79,13 @@ std::vector<Candidate> candidates(const Launcher& launcher, const PackRequest& r
     const fs::path game_folder = launcher.paths.instance_game_dir(request.instance_id);
     std::vector<InstalledMod> installed = content_for_pack(launcher, request.instance_id);
     const ExportSelection selection = as_of_now(request.selection, installed);
-    const PathSet chosen(selection.mods.begin(), selection.mods.end()), left_out = files_of_content(installed);
+    const PathSet chosen(selection.mods.begin(), selection.mods.end()),
+        known(selection.known_mods.begin(), selection.known_mods.end());
+    PathSet left_out = files_of_content(installed);
     std::map<std::string, Candidate> found;
     for (InstalledMod& mod : installed) {
+        // Where no provider knows it any more, it is one of the files, and left out all the same.
+        if (known.contains(mod.path) && !chosen.contains(mod.path)) left_out.insert(mod.path);
         if (!mod.enabled || !chosen.contains(mod.path)) continue;
         const std::string path = mod.path;
         found.emplace(path, candidate(std::move(mod), game_folder, request, selection));
@@ -201,7 +205,19 @@ PackContent pack_content(const Launcher& launcher, const PackRequest& request, c
         PackContent out{.meta = complete_meta(launcher, instance, request.meta, stop),
                         .icon = pack_icon(launcher, instance, stop)};
         for (Candidate& one : all) out.items.push_back(std::move(one.item));
+        if (request.format == ExportFormat::packwiz) {
+            const auto documents = packwiz::document_names(out.icon.has_value(), request.unsup);
+            out.leave_out([&](const std::string& path) { return documents.contains(path); });
+        }
         return out;
+    });
+}
+
+void PackContent::leave_out(const std::function<bool(const std::string&)>& is_needed) {
+    std::erase_if(items, [&](const PackItem& item) {
+        if (!is_needed(item.path)) return false;
+        left_out.push_back(item.path);
+        return true;
     });
 }
 

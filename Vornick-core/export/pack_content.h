@@ -12,6 +12,7 @@
 #include "Vornick-core/launcher.h"
 #include "packwiz/format/writer.h"
 
+#include <functional>
 #include <optional>
 #include <stop_token>
 #include <string>
@@ -31,6 +32,10 @@ struct PackContent {
     ExportMeta meta;                       // complete: only vanilla has no loader version
     std::vector<packwiz::PackItem> items;  // by path, each of them once
     std::optional<std::string> icon;       // an image
+    // Chosen files whose names the pack needs for files of its own.
+    std::vector<std::string> left_out = {};
+
+    void leave_out(const std::function<bool(const std::string& path)>& is_needed);
 };
 
 // Files are references when they are exactly what their provider has, and embedded when it does not know them. Throws

@@ -82,7 +82,14 @@ TEST_CASE_FIXTURE(Exports, "what was chosen of a mod holds for its next version,
     saved.unsup = true;
     saved.selection = {
         .mods = {old, removed}, .known_mods = {old, removed, unwanted}, .optional = {{old, {false, "!"}}}};
-    for (const std::string& path : {old, removed, unwanted}) fs::remove(game("a") / path);
+    fs::remove(game("a") / removed);
+    bool stays = false;
+    SUBCASE("in place of the old one") {}
+    SUBCASE("beside the old one, which is switched off") { stays = true; }
+    for (const std::string& path : {old, unwanted}) {
+        if (stays) fs::rename(game("a") / path, game("a") / (path + ".disabled"));
+        else fs::remove(game("a") / path);
+    }
     for (const char* name : {"fabric-lamps-0.5.11+mc1.20.1.jar", "other-1.1.jar", "new.jar"})
         install_mod("modrinth", name);
 
@@ -92,6 +99,15 @@ TEST_CASE_FIXTURE(Exports, "what was chosen of a mod holds for its next version,
     CHECK_FALSE(content.items[1].option);
     saved.selection.known_mods.clear();  // as older configurations have it
     CHECK(list(content_of(saved)) == Texts{"mods/fabric-lamps-0.5.11+mc1.20.1.jar modrinth"});
+}
+
+TEST_CASE_FIXTURE(Exports, "a mod that no provider knows here is chosen or left out as it was elsewhere") {
+    for (const char* path : {"mods/a.jar", "mods/b.jar", "mods/c.jar"}) write("a", path, "own");
+    PackRequest wanted = request();
+    wanted.selection = {.mods = {"mods/a.jar"}, .known_mods = {"mods/a.jar", "mods/b.jar"}};
+    CHECK(list(content_of(wanted)) == Texts{"mods/a.jar"});
+    wanted.selection.files = {"mods"};
+    CHECK(list(content_of(wanted)) == Texts{"mods/a.jar", "mods/c.jar"});
 }
 
 TEST_CASE_FIXTURE(Exports, "a pack names the loader version that the instance plays with") {

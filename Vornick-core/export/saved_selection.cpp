@@ -47,6 +47,7 @@ ExportSelection as_of_now(ExportSelection selection, const std::vector<Installed
     PathSet present;
     std::map<std::string, std::string> fresh;  // path by its name
     for (const InstalledMod& mod : installed) {
+        if (!mod.enabled) continue;  // another file may have taken its place
         present.insert(mod.path);
         if (mod.provider() && !named.contains(mod.path)) fresh.emplace(name_without_version(mod.path), mod.path);
     }
@@ -61,7 +62,7 @@ ExportSelection as_of_now(ExportSelection selection, const std::vector<Installed
         if (const auto now = new_names.find(path); now != new_names.end()) path = now->second;
     if (!selection.known_mods.empty())
         for (const InstalledMod& mod : installed)
-            if (mod.provider() && !known.contains(mod.path)) selection.mods.push_back(mod.path);
+            if (mod.enabled && mod.provider() && !known.contains(mod.path)) selection.mods.push_back(mod.path);
     rename_keys(selection.optional, new_names);
     rename_keys(selection.flavor_assignments, new_names);
     return selection;

@@ -33,6 +33,7 @@ json::Fields PublishResult::json_fields() {
         json::required<&PublishResult::embedded>("embedded"),
         json::required<&PublishResult::new_key>("new_key"),
         json::required<&PublishResult::share>("share"),
+        json::required<&PublishResult::left_out>("left_out"),
     };
     return {"PublishResult", fields};
 }
@@ -213,7 +214,7 @@ struct Publisher {
                 with_share_clone(launcher, instance, token, stop,
                                  [&](git::Clone& clone) { is_published = push(clone, content, config); });
                 if (!is_published) return {.needs_confirm = true, .new_key = true};
-                return {.share = instance.share};
+                return {.share = instance.share, .left_out = content.left_out};
             } catch (const git::BranchMoved&) {
                 if (tries == 5) throw;
                 base::sleep(std::chrono::milliseconds(100 << tries), stop);  // the host may still take in the other one

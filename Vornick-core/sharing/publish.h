@@ -25,6 +25,7 @@ struct PublishResult {
     std::vector<std::string> embedded;  // to the upload of these files
     bool new_key = false;               // or to what replace_key says
     std::optional<PackShare> share;     // as it is now
+    std::vector<std::string> left_out;  // of what was published, as PackContent has them
 
     static json::Fields json_fields();
 };

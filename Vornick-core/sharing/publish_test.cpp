@@ -68,6 +68,26 @@ TEST_CASE("a file without a source is uploaded once its player has agreed to tha
     CHECK(all.published().at("mods/own.jar") == "mine");
 }
 
+TEST_CASE("files that are called like the share's own stay with their player, and friends can install the others") {
+    Sharing all;
+    const std::vector<std::string> taken = {"README.md", "SHARE-LINK.txt", "Vornick.share.json", "news.json",
+                                            "old.packwiz"};
+    ExportSelection selection = default_selection(all.launcher, "a");
+    for (const std::string& path : taken) {
+        all.write("a", path, "the player's");
+        selection.files.push_back(path);
+    }
+    const std::string id = save_export_config(all.launcher.paths, "a", {.name = "b", .selection = selection}).id;
+    const PublishResult result =
+        publish_pack(all.launcher, {.instance_id = "a", .config_id = id}, [](const PublishProgress&) {});
+    CHECK(result.left_out == taken);
+    CHECK_FALSE(has_unpublished_changes(all.launcher, "a"));
+    const Instance theirs = create_packwiz_instance(all.launcher, {.name = "b", .url = result.share.value().pack_url});
+    sync_modpack(all.launcher, theirs.id, SyncMode::update, [](const auto&) {}, {});
+    CHECK(fs::exists(all.game(theirs.id) / "scripts/lamps.zs"));
+    CHECK_FALSE(fs::exists(all.game(theirs.id) / "README.md"));
+}
+
 TEST_CASE("an unfinished first publication is finished by the next one") {
     Sharing all;
     std::string address;

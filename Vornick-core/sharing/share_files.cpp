@@ -139,7 +139,7 @@ bool is_beside_pack(std::string_view path) {
 
 std::optional<packwiz::PackFile> news_file(const SharePackParams& params) {
     if (!params.news || params.news->is_empty()) return std::nullopt;
-    return text_file("news.json", json::to_text(NewsFile{params.news->body, params.news->title}, true));
+    return text_file(std::string(news_file_name), json::to_text(NewsFile{params.news->body, params.news->title}, true));
 }
 
 }  // namespace Vornick_core

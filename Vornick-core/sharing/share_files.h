@@ -32,6 +32,8 @@ constexpr std::string_view share_config_file = "Vornick.share.json", share_link_
 std::vector<packwiz::PackFile> files_beside_pack(const Launcher&, const Instance&, const ExportConfig&, bool has_icon);
 bool is_beside_pack(std::string_view path);
 
+constexpr std::string_view news_file_name = "news.json";
+
 // The instance's news, for its players' launchers; nothing when there is none.
 std::optional<packwiz::PackFile> news_file(const SharePackParams&);
 

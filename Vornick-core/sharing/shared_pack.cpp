@@ -38,12 +38,14 @@ ExportConfig share_config(const Launcher& launcher, const Instance& instance, co
 
 PackContent shared_content(const Launcher& launcher, const Instance& instance, const ExportConfig& config,
                            const std::stop_token& stop) {
-    return pack_content(launcher,
-                        {.instance_id = instance.id,
-                         .selection = config.selection,
-                         .meta = ExportMeta{.name = config.pack_name, .author = config.author},
-                         .unsup = config.unsup},
-                        stop);
+    PackContent out = pack_content(launcher,
+                                   {.instance_id = instance.id,
+                                    .selection = config.selection,
+                                    .meta = ExportMeta{.name = config.pack_name, .author = config.author},
+                                    .unsup = config.unsup},
+                                   stop);
+    out.leave_out([](const std::string& path) { return is_beside_pack(path) || path == news_file_name; });
+    return out;
 }
 
 namespace {

@@ -52,8 +52,8 @@ TEST_CASE_FIXTURE(Page, "an export tells of its progress and can be cancelled") 
         if (events.find(R"("done_bytes":3)") != std::string::npos) state.operations.cancel("export:a");
     });
     CHECK(call("export_modpack", R"({"instanceId":"a","format":"packwiz"})") == "error: the operation was cancelled");
-    CHECK(events.find(R"(["export://progress",{"instance_id":"a","done_bytes":3,"total_bytes":6,"not_optional":[]}])") !=
-          std::string::npos);
+    CHECK(events.find(R"(["export://progress",{"instance_id":"a","done_bytes":3,"total_bytes":6,"not_optional":[],)"
+                      R"("left_out":[]}])") != std::string::npos);
     state.events.on_added({});
 
     const Operation other = state.operations.begin("export:a");

@@ -26,7 +26,8 @@ TEST_CASE_FIXTURE(TestPage, "the page connects an account, agrees to uploads, pu
     CHECK(call("forge_connect", R"({"provider":"GitHub","token":"stand-in-git-token"})") == "\"someone\"");
     CHECK(call("forge_remembered", github) == "true");
 
-    const std::string question = R"({"needs_confirm":true,"embedded":["own.jar"],"new_key":false,"share":null})";
+    const std::string question =
+        R"({"needs_confirm":true,"embedded":["own.jar"],"new_key":false,"share":null,"left_out":[]})";
     CHECK(publish(true) == question);  // nothing was shown yet that the player could have agreed to
     CHECK(publish(false) == question);
     CHECK(publish(true).find(R"("incomplete":false,"provider":"github")") != std::string::npos);

@@ -6,11 +6,11 @@
 #include "base/toml.h"
 #include "packwiz/error.h"
 #include "packwiz/format/pack.h"
+#include "packwiz/format/read.h"
 #include "packwiz/sync/address.h"
 
 #include <algorithm>
 #include <map>
-#include <set>
 
 namespace packwiz {
 namespace {
@@ -50,7 +50,11 @@ public:
 
     std::string index() {
         std::ranges::sort(index_.files, {}, &model::IndexFile::file);
-        return base::to_toml(index_);
+        std::string text = base::to_toml(index_);
+        if (text.size() > longest_document)
+            throw Error(std::to_string(index_.files.size()) +
+                        " files are more than launchers can install from such a pack. Leave some of them out");
+        return text;
     }
     const std::map<std::string, std::vector<std::string>>& flavors() const { return flavors_; }
     std::vector<PackFile> take_files() { return std::move(files_); }
@@ -97,12 +101,16 @@ std::string pack_document(const PackMeta& meta, const std::string& index, bool u
 
 }  // namespace
 
+std::set<std::string> document_names(bool has_icon, bool has_flavors) {
+    std::set<std::string> out = {"pack.toml", "index.toml"};
+    if (has_icon) out.insert("icon.png");
+    if (has_flavors) out.insert({"unsup.toml", "unsup.sig"});
+    return out;
+}
+
 std::vector<PackFile> pack_entries(const PackMeta& meta, const std::vector<PackItem>& items,
                                    std::optional<std::string> icon, const std::optional<UnsupExport>& unsup) {
-    std::set<std::string> reserved = {"pack.toml", "index.toml"};
-    if (icon) reserved.insert("icon.png");
-    if (unsup) reserved.insert({"unsup.toml", "unsup.sig"});
-    PackBuilder builder(std::move(reserved));
+    PackBuilder builder(document_names(icon.has_value(), unsup.has_value()));
     for (const PackItem& item : items) builder.add(item);
 
     const std::string index = builder.index(), pack = pack_document(meta, index, unsup.has_value());

@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <functional>
 #include <optional>
+#include <set>
 #include <stop_token>
 #include <string>
 #include <variant>
@@ -69,8 +70,11 @@ struct UnsupExport {
     unsup::SigningKey key;
 };
 
+// A pack needs these names for files of its own: it cannot have others there.
+std::set<std::string> document_names(bool has_icon, bool has_flavors);
+
 // In the order for an archive: pack.toml and what belongs to it come first. Of items with the same path the first one
-// counts.
+// counts. Throws Error when there are more of them than a launcher would read.
 std::vector<PackFile> pack_entries(const PackMeta&, const std::vector<PackItem>&, std::optional<std::string> icon,
                                    const std::optional<UnsupExport>&);
 

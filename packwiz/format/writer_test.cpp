@@ -4,6 +4,7 @@
 #include "base/zip.h"
 #include "packwiz/error.h"
 #include "packwiz/format/pack.h"
+#include "packwiz/format/read.h"
 #include "packwiz/sync/address.h"
 #include "packwiz/sync/installer.h"
 
@@ -106,6 +107,18 @@ hash = ")" + base::hex_digest(base::DigestKind::sha256, index) +
 minecraft = "1.21.1"
 fabric = ""
 )");
+}
+
+TEST_CASE("a pack has no more files than can be installed") {
+    const auto index = [file = embedded("a", "")](int count) {
+        std::vector<PackItem> items(static_cast<std::size_t>(count), file);
+        for (PackItem& item : items) item.path = "config/" + std::to_string(--count);
+        return text_of(pack_entries({}, items, {}, {}), "index.toml");
+    };
+    CHECK(read_document<model::Index>(index(30'000), "index.toml").files.size() == 30'000);
+    CHECK_THROWS_WITH_AS(index(50'000),
+                         "50000 files are more than launchers can install from such a pack. Leave some of them out",
+                         Error);
 }
 
 TEST_CASE("metafiles get plain names of their own") {

@@ -33,6 +33,8 @@ export interface PublishResult {
   embedded: string[]
   new_key: boolean
   share: PackShare | null
+  /** Of what was published: chosen files whose names the pack needs for files of its own. */
+  left_out: string[]
 }
 export interface PublishProgress {
   stage: string
@@ -102,6 +104,8 @@ export interface ExportProgress {
   total_bytes: number
   /** The mods that were to be optional, but whose files the pack has to carry: every player gets them. */
   not_optional: string[]
+  /** Chosen files whose names the pack needs for files of its own. */
+  left_out: string[]
 }
 export interface ExportTreeMod {
   path: string

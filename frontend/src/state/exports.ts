@@ -1,4 +1,4 @@
-import { useTranslate } from '../i18n/TranslationScope'
+import { useTranslate, type Translate } from '../i18n/TranslationScope'
 import { call, on } from '../native/transport'
 import { pushToast } from './toasts'
 import { clearError, showError } from './ui'
@@ -7,6 +7,13 @@ import { useNative } from './useNative'
 /** The saved setups for packs of an instance. One may belong to its share. */
 export const useExportConfigs = (instanceId: string) =>
   useNative(`export-configs:${instanceId}`, () => call('list_export_configs', { instanceId }))
+
+const someOf = (names: readonly string[]) => names.slice(0, 5).join(', ') + (names.length > 5 ? ', …' : '')
+
+/** Names the chosen files that a pack could not take, as it has others of these names. */
+export function tellLeftOut(t: Translate, files: readonly string[]) {
+  if (files.length > 0) pushToast(t('instanceSettings.export.leftOutToast', { files: someOf(files) }))
+}
 
 /** An export under way. */
 export interface ExportRun {
@@ -25,9 +32,11 @@ export function useExport(instanceId: string, onRun: (run: ExportRun | null) => 
       call('cancel_op', { instanceId: `export:${instanceId}` }).catch(() => {})
     }
     let notOptional: readonly string[] = []
-    const stopListening = on('export://progress', ({ instance_id, done_bytes, total_bytes, not_optional }) => {
+    let leftOut: readonly string[] = []
+    const stopListening = on('export://progress', ({ instance_id, done_bytes, total_bytes, not_optional, left_out }) => {
       if (instance_id !== instanceId) return
       notOptional = not_optional
+      leftOut = left_out
       if (total_bytes > 0) onRun({ percent: Math.floor((done_bytes / total_bytes) * 100), cancel })
     })
     clearError()
@@ -35,10 +44,8 @@ export function useExport(instanceId: string, onRun: (run: ExportRun | null) => 
     try {
       const path = await write()
       pushToast(t('instanceSettings.export.exportedToast', { path }), 'success')
-      if (notOptional.length > 0) {
-        const mods = notOptional.slice(0, 5).join(', ') + (notOptional.length > 5 ? ', …' : '')
-        pushToast(t('instanceSettings.export.notOptionalToast', { mods }))
-      }
+      if (notOptional.length > 0) pushToast(t('instanceSettings.export.notOptionalToast', { mods: someOf(notOptional) }))
+      tellLeftOut(t, leftOut)
       call('reveal_path', { path }).catch(() => {})
     } catch (error) {
       if (!cancelled) showError(error)

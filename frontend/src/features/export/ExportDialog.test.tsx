@@ -18,7 +18,10 @@ async function open(...configs: ExportConfig[]) {
     list_export_configs: () => configs,
     export_tree: () => ({
       mods: [{ path: 'mods/a.jar', name: 'a', filename: 'a.jar', category: 'mods', side: 'both', source: 'modrinth', project_id: 'p', version_id: 'v', enabled: true }],
-      files: [],
+      files: [
+        { rel_path: 'mods', name: 'mods', is_dir: true, size: 0, default_selected: true, children: [] },
+        { rel_path: 'options.txt', name: 'options.txt', is_dir: false, size: 1, default_selected: false, children: [] },
+      ],
     }),
     list_mods: () => [],
     export_modpack_selected: () => '/a.zip',
@@ -35,6 +38,18 @@ test('one press makes a pack of what is switched on', async () => {
   await press('Export')
   const meta = { name: 'Castle', author: '', version: '1.0.0', mc_version: '1.21.1', loader: 'neoforge', loader_version: null }
   expect(exported()).toMatchObject([{ format: 'packwiz', meta, unsup: false, sign: false, selection: { mods: ['mods/a.jar'] } }])
+})
+
+test('all can be chosen, and none, and only what is there is counted', async () => {
+  const { exported } = await open(saved({ selection: { ...selection, mods: ['mods/a.jar', 'mods/gone.jar'], files: ['gone'] } }))
+  expect(document.body.textContent).toContain('1 mod and 0 other files')
+  await press('Choose…')
+  await press('Files 0')
+  await press('Select all')
+  await press('Export')
+  await press('Select none')
+  await press('Export')
+  expect(exported().map(({ selection }) => selection.files)).toEqual([['gone', 'mods', 'options.txt'], []])
 })
 
 test('another kind of pack takes nothing away before the player agrees', async () => {

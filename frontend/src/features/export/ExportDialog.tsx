@@ -161,7 +161,7 @@ function Pack({ setup, onChoose }: { setup: ExportSetup; onChoose: () => void })
 }
 
 function Amount({ setup: { pack } }: { setup: ExportSetup }) {
-  return packAmount(useTranslate(), pack.draft!)
+  return packAmount(useTranslate(), pack)
 }
 
 function Content({ instanceId, setup, onBack }: { instanceId: string; setup: ExportSetup; onBack: () => void }) {

@@ -63,7 +63,7 @@ export function Ready({ instance, sharing, provider, onProvider, onChangeAccount
       <div className="mt-2 flex w-full flex-col items-center">{share}</div>
       <div inert={publishing} className={`flex flex-col items-center gap-4 ${publishing ? 'opacity-40' : ''}`}>
         <Button variant="quiet" icon={<ListChecks />} onClick={() => setChoosing(true)}>
-          {pack.draft ? `${packAmount(t, pack.draft)}. ${t('instanceSettings.export.modal.choose')}` : t('share.whatToShare')}
+          {pack.draft ? `${packAmount(t, pack)}. ${t('instanceSettings.export.modal.choose')}` : t('share.whatToShare')}
         </Button>
         <div className="mt-2 flex items-center gap-3 text-xs text-muted">
           {t('share.publishTo')}

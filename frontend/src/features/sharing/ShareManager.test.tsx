@@ -19,11 +19,15 @@ const mod = { path: 'mods/a.jar', name: 'a', filename: 'a.jar', category: 'mods'
 
 let opened = 0
 
+type Answer = () => Partial<PublishResult>
+
+const open = (shared: PackShare | null, ...publish: Answer[]) => openWith([], shared, ...publish)
+
 /** Opens the dialog for an instance of its own. `publish` makes the answers of one publication after another. */
-async function open(shared: PackShare | null, ...publish: (() => Partial<PublishResult>)[]) {
+async function openWith(stored: ExportConfig[], shared: PackShare | null, ...publish: Answer[]) {
   const id = `shared-${++opened}`
   const found = instance({ id, name: 'Castle', share: shared })
-  let configs: ExportConfig[] = []
+  let configs = stored
   const native = stubNative({
     forge_token_present: () => true,
     forge_remembered: () => true,
@@ -35,8 +39,9 @@ async function open(shared: PackShare | null, ...publish: (() => Partial<Publish
       configs = [...configs.filter(one => one.id !== saved.id), saved]
       return saved
     },
-    publish_pack: () => ({ needs_confirm: false, embedded: [], new_key: false, share: null, ...publish.shift()!() }),
+    publish_pack: () => ({ needs_confirm: false, embedded: [], new_key: false, share: null, left_out: [], ...publish.shift()!() }),
     get_instances: () => [found],
+    share_diff: () => [],
     share_link: () => 'vornick://install?pack_url=x',
     share_pending_changes: () => false,
     share_repo_info: () => Promise.reject('offline'),
@@ -84,6 +89,21 @@ test('a choice is kept even if the dialog closes at once', async () => {
   expect(configs()).toMatchObject([{ id: 'c1', selection: { mods: [], known_mods: ['mods/a.jar'] } }])
 })
 
+test('looking at the changes saves nothing, and an edit keeps what is on another computer only', async () => {
+  const selection = { mods: ['mods/a.jar', 'mods/far.jar'], files: ['config/far.toml'], known_mods: ['mods/a.jar', 'mods/far.jar'], optional: {}, flavor_groups: [], flavor_assignments: {} }
+  const stored = { id: 'c1', format: 'packwiz', selection, unsup: false, sign: false, sign_format: '' } as unknown as ExportConfig
+  const { calls } = await openWith([stored], share(), () => ({}))
+  await press('Changes')
+  await press('Publish update')
+  expect(calls('share_diff')).toHaveLength(1)
+  expect(calls('save_export_config')).toEqual([])
+  await press('Content')
+  await press('Flavors')
+  await press('Enable flavors (unsup)')
+  await press('Changes')
+  expect(calls('save_export_config')[0]!.config).toMatchObject({ id: 'c1', selection, unsup: true })
+})
+
 test('a refused token leads back to where a new one is entered', async () => {
   const refuse = () => {
     throw { message: 'GitHub 401: Bad credentials', code: 'unauthorized' }
@@ -100,7 +120,7 @@ test('a publication that was cancelled is not told as a success', async () => {
   answers.publish_pack = () => new Promise<PublishResult>(done => (finish = done))
   await press('Publish update')
   await press('Cancel')
-  await act(async () => finish({ needs_confirm: false, embedded: [], new_key: false, share: null }))
+  await act(async () => finish({ needs_confirm: false, embedded: [], new_key: false, share: null, left_out: [] }))
   expect(toasts()).toContain('Publishing cancelled')
   expect(calls('cancel_op')).toEqual([{ instanceId: expect.stringMatching(/^publish:shared-/) }])
 })

@@ -5,7 +5,7 @@ import type { Instance, PublishProgress } from '../../native/records'
 import { call, on } from '../../native/transport'
 import type { Draft } from '../../parts/pack-selection/draft'
 import { usePackDraft } from '../../parts/pack-selection/usePackDraft'
-import { useExportConfigs } from '../../state/exports'
+import { tellLeftOut, useExportConfigs } from '../../state/exports'
 import { flushInstance, refreshInstances } from '../../state/instances'
 import { isTokenRefused, usePendingChanges, useShareLink } from '../../state/shares'
 import { pushToast } from '../../state/toasts'
@@ -23,9 +23,9 @@ export function useSharedContent(instance: Instance) {
   const pack = usePackDraft(instanceId, { stored: isKnown ? stored : undefined, unsup: true })
   const ownId = share?.config_id ?? own?.id ?? ''
 
-  /** Saves what is chosen, and answers the setup's id. */
+  /** Saves what somebody chose, or what the first publication starts from, and answers the setup's id. */
   const save = async () => {
-    if (!pack.draft) return ownId
+    if (!pack.draft || (!pack.isEdited && (share || own))) return own?.id ?? ''
     const details = { name: sharedName, format: 'packwiz', pack_name: name, author: '', version: '1.0.0', created_at: 0 }
     const config = { id: ownId, ...details, ...pack.chosen('packwiz') }
     const saved = await call('save_export_config', { instanceId, config })
@@ -71,7 +71,10 @@ export function useSharing(instance: Instance, provider: GitHost, onTokenRefused
       if (answer.new_key) setNewKey(true)
       else if (answer.needs_confirm) setEmbedded(answer.embedded)
       else if (cancelled.current) pushToast(t('share.publishCancelled'))
-      else pushToast(t('share.publishedToast'), 'success')
+      else {
+        pushToast(t('share.publishedToast'), 'success')
+        tellLeftOut(t, answer.left_out)
+      }
     } catch (error) {
       if (isTokenRefused(error)) onTokenRefused()
       showError(isTokenRefused(error) ? t('share.keyExpired', { provider: gitHosts[provider].label }) : error)

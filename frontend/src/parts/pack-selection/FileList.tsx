@@ -3,20 +3,22 @@ import { useCallback, useMemo, useState, type KeyboardEvent } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { formatBytes } from '../../native/files'
 import { VirtualList } from '../../ui/VirtualItems'
-import { chosenRows, filesAt, shownRows, type FileRow } from './fileTree'
+import { chosenRows, filesAt, shownRows, withPaths, type FileRow } from './fileTree'
 import { ListHead } from './ListHead'
 import { useChecks } from './useChecks'
 
 interface Props {
   rows: readonly FileRow[]
+  /** The choice as it is kept, and the files that it means here. */
+  recorded: readonly string[]
   chosen: ReadonlySet<string>
-  onChange: (files: ReadonlySet<string>) => void
+  onChange: (recorded: readonly string[]) => void
   busy: boolean
   onReload: () => void
 }
 
 /** The files of an instance as a tree. The arrow keys open and close folders. */
-export function FileList({ rows, chosen: files, onChange, busy, onReload }: Props) {
+export function FileList({ rows, recorded, chosen: files, onChange, busy, onReload }: Props) {
   const t = useTranslate()
   const [search, setSearch] = useState('')
   const [open, setOpen] = useState<ReadonlySet<string>>(new Set())
@@ -24,21 +26,19 @@ export function FileList({ rows, chosen: files, onChange, busy, onReload }: Prop
   const keys = useMemo(() => shown.map(row => row.path), [shown])
   const searching = search.trim() !== ''
   const found = useMemo(() => (searching ? new Set(keys) : null), [searching, keys])
-  const { chosen, partly } = useMemo(() => chosenRows(rows, files, found), [rows, files, found])
-  const selection = useChecks({
+  const { chosen, partly, empty } = useMemo(() => chosenRows(rows, files, found), [rows, files, found])
+  const checks = useChecks({
     keys,
     chosen,
     partly,
     onChange: (paths, on) => {
-      const next = new Set(files)
-      for (const path of filesAt(rows, paths)) {
-        if (found && !found.has(path)) continue // what a search hides stays as it is
-        if (on) next.add(path)
-        else next.delete(path)
-      }
-      onChange(next)
+      const changed = filesAt(rows, paths)
+      if (changed.size === 0) return
+      // What a search hides stays as it is.
+      onChange(withPaths(rows, recorded, found ? [...changed].filter(path => found.has(path)) : paths, on))
     },
   })
+  const selection = searching ? checks : { ...checks, clear: () => onChange([]) }
 
   const isOpen = useCallback((row: FileRow) => searching || open.has(row.path), [open, searching])
   const setFolder = (row: FileRow, on: boolean) => {
@@ -59,7 +59,7 @@ export function FileList({ rows, chosen: files, onChange, busy, onReload }: Prop
     <div className="flex min-h-0 flex-1 flex-col" onKeyDownCapture={press}>
       <ListHead
         selection={selection}
-        rows={keys}
+        rows={keys.filter(path => !empty.has(path))}
         search={search}
         searchLabel={t('instanceSettings.export.modal.search')}
         onSearch={setSearch}

@@ -7,7 +7,7 @@ import type { Selection } from '../../ui/selection'
 
 interface Props {
   selection: Selection
-  /** How many rows show. */
+  /** The rows that show and can be chosen. */
   rows: readonly string[]
   search: string
   searchLabel: string

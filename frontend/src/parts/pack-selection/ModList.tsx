@@ -34,7 +34,7 @@ export function ModList({ instanceId, mods, draft, rich, onChange, busy, onReloa
   const wanted = search.trim().toLowerCase()
   const shown = useMemo(() => named.filter(({ label }) => label.toLowerCase().includes(wanted)), [named, wanted])
   const keys = useMemo(() => shown.map(mod => mod.path), [shown])
-  const selection = useChecks({
+  const checks = useChecks({
     keys,
     chosen: draft.mods,
     onChange: (paths, on) => {
@@ -45,6 +45,7 @@ export function ModList({ instanceId, mods, draft, rich, onChange, busy, onReloa
       onChange({ ...draft, mods: next })
     },
   })
+  const selection = wanted ? checks : { ...checks, clear: () => onChange({ ...draft, mods: new Set() }) }
   const draw = useCallback(
     (mod: NamedMod) => {
       const mode = modeOf(draft, mod.path)

@@ -1,11 +1,12 @@
 import type { ExportConfig, ExportSelection, ExportTree, FlavorGroupSpec, OptionalSpec } from '../../native/records'
-import { filesAt, flatten, pathsOf, type FileRow } from './fileTree'
+import { filesAt, flatten, withPaths, type FileRow } from './fileTree'
 import { published, type Assignments } from './flavors'
 
 /** What a pack is to hold, while somebody chooses. A mod goes by the path of its file. */
 export interface Draft {
   mods: ReadonlySet<string>
-  files: ReadonlySet<string>
+  /** As a record names them, whether they are on this computer or not. A folder stands for all that is in it. */
+  files: readonly string[]
   /** The mods that there were to choose from. The pack gets each one that comes later. */
   known: readonly string[]
   optional: Readonly<Record<string, OptionalSpec>>
@@ -31,7 +32,7 @@ export const contentOf = ({ mods, files }: ExportTree): Content => ({ mods: mods
 /** What somebody gets who changes nothing: all mods, and the usual folders. */
 export const usualDraft = ({ mods, files }: Content, unsup: boolean): Draft => ({
   mods: new Set(mods.map(mod => mod.path)),
-  files: new Set(files.filter(file => file.usual && !file.isFolder).map(file => file.path)),
+  files: files.filter(file => file.usual && file.depth === 0).map(file => file.path),
   known: mods.map(mod => mod.path),
   optional: {},
   groups: [],
@@ -41,12 +42,18 @@ export const usualDraft = ({ mods, files }: Content, unsup: boolean): Draft => (
   signFormat: 'signify',
 })
 
+/**
+ * Where a pack carried a mod itself, its next computer has no provider for it: there it is one of the files, and chosen
+ * or left out as before.
+ */
 export function storedDraft({ selection, unsup, sign, sign_format }: StoredChoice, { mods, files }: Content): Draft {
   const { known_mods } = selection
+  const carried = filesAt(files, selection.mods)
+  const declined = [...filesAt(files, known_mods)].filter(path => !carried.has(path))
   return {
-    mods: new Set(selection.mods),
-    files: filesAt(files, selection.files),
-    known: known_mods.length > 0 ? known_mods : mods.map(mod => mod.path),
+    mods: new Set(selection.mods.filter(path => !carried.has(path))),
+    files: withPaths(files, [...selection.files, ...carried], declined, false),
+    known: known_mods.length > 0 ? known_mods : [...mods.map(mod => mod.path), ...carried],
     optional: selection.optional,
     groups: selection.flavor_groups,
     assignments: selection.flavor_assignments,
@@ -60,11 +67,13 @@ export function storedDraft({ selection, unsup, sign, sign_format }: StoredChoic
 const nameOf = (path: string) => path.toLowerCase().replace(/[ +_-](v|mc)?\d[^/]*$/, '')
 
 /** Finds the mods again whose files have another name since their update. */
-export function withUpdatedMods(draft: Draft, { mods }: Content): Draft {
+export function withUpdatedMods(draft: Draft, { mods, files }: Content): Draft {
   const present = new Set(mods.map(mod => mod.path))
   const known = new Set([...draft.mods, ...draft.known, ...Object.keys(draft.optional), ...Object.keys(draft.assignments)])
-  const gone = [...known].filter(path => !present.has(path))
-  if (gone.length === 0) return draft
+  const missing = [...known].filter(path => !present.has(path))
+  if (missing.length === 0) return draft
+  const carried = filesAt(files, missing)
+  const gone = missing.filter(path => !carried.has(path))
   const fresh = new Map([...present].filter(path => !known.has(path)).map(path => [nameOf(path), path]))
   const now = new Map(gone.map(path => [path, fresh.get(nameOf(path)) ?? path]))
   const renamed = (path: string) => now.get(path) ?? path
@@ -82,7 +91,7 @@ export function withUpdatedMods(draft: Draft, { mods }: Content): Draft {
 export function withNewMods(draft: Draft, { mods }: Content): Draft {
   const known = new Set(draft.known)
   const fresh = mods.map(mod => mod.path).filter(path => !known.has(path))
-  return fresh.length === 0 ? draft : { ...draft, mods: new Set([...draft.mods, ...fresh]), known: mods.map(mod => mod.path) }
+  return fresh.length === 0 ? draft : { ...draft, mods: new Set([...draft.mods, ...fresh]), known: [...draft.known, ...fresh] }
 }
 
 export type ModMode = 'always' | 'optional' | 'flavor'
@@ -112,12 +121,15 @@ export function withChoice(draft: Draft, path: string, choice: string, on: boole
 
 /** What leaves the page. Only packwiz packs know flavours and signatures. */
 export function chosen(draft: Draft, content: Content, format: string) {
-  const { mods, files, known, groups, assignments } = draft
+  const { known, groups, assignments } = draft
+  const files = filesAt(content.files, draft.files)
+  const isKnown = new Set(known)
+  const mods = new Set([...draft.mods, ...known.filter(path => files.has(path))])
   const unsup = draft.unsup && format === 'packwiz'
   const optional = Object.entries(draft.optional).filter(([path]) => mods.has(path) && modeOf({ ...draft, unsup }, path) === 'optional')
   const selection: ExportSelection = {
     mods: [...mods],
-    files: pathsOf(content.files, files),
+    files: draft.files.filter(path => !isKnown.has(path)),
     known_mods: [...known],
     optional: Object.fromEntries(optional),
     ...(unsup ? published(groups, assignments, mods) : { flavor_groups: [], flavor_assignments: {} }),

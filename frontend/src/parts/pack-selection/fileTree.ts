@@ -29,18 +29,24 @@ function counter(rows: readonly FileRow[], isCounted: (row: FileRow) => boolean)
   return (from: number, to: number) => before[to]! - before[from]!
 }
 
-/** Which rows are chosen, and of which folders only a part is; after a search, of what it found. An empty folder is not. */
+/**
+ * Which rows are chosen, and of which folders only a part is; after a search, of what it found. A folder without files
+ * is neither.
+ */
 export function chosenRows(rows: readonly FileRow[], files: ReadonlySet<string>, found: ReadonlySet<string> | null = null) {
   const counts = (row: FileRow) => !row.isFolder && (!found || found.has(row.path))
   const count = counter(rows, counts)
   const countChosen = counter(rows, row => counts(row) && files.has(row.path))
   const chosen = new Set<string>()
   const partly = new Set<string>()
+  const empty = new Set<string>()
   rows.forEach(({ path, end }, index) => {
+    const all = count(index, end)
     const some = countChosen(index, end)
-    if (some > 0) (some === count(index, end) ? chosen : partly).add(path)
+    if (all === 0) empty.add(path)
+    else if (some > 0) (some === all ? chosen : partly).add(path)
   })
-  return { chosen, partly }
+  return { chosen, partly, empty }
 }
 
 /** The rows that show: what is in open folders, or all that a search finds, with the folders that it lies in. */
@@ -71,18 +77,27 @@ export function filesAt(rows: readonly FileRow[], paths: Iterable<string>) {
   return files
 }
 
+const isIn = (path: string, folder: string) => path === folder || path.startsWith(`${folder}/`)
+
 /**
- * The paths that a record keeps for these files. The folders that belong to most packs stand for themselves when
- * nothing in them is left out: the pack then gets what comes into them later, such as the next version of a jar.
+ * What a record keeps once some paths more are ticked, or no longer. It changes only where they lie: what is chosen and
+ * not on this computer stays. A folder that belongs to most packs stands for itself when it was ticked as a whole: the
+ * pack then gets what comes into it later, such as the next version of a jar.
  */
-export function pathsOf(rows: readonly FileRow[], files: ReadonlySet<string>) {
-  const countLeftOut = counter(rows, row => !row.isFolder && !files.has(row.path))
-  const paths: string[] = []
-  for (let index = 0; index < rows.length; ) {
-    const { path, isFolder, usual, depth, end } = rows[index]!
-    const whole = isFolder && usual && depth === 0 && countLeftOut(index, end) === 0
-    if (whole || files.has(path)) paths.push(path)
-    index = whole ? end : index + 1
+export function withPaths(rows: readonly FileRow[], recorded: readonly string[], changed: readonly string[], on: boolean) {
+  const moved = new Set(changed)
+  const files = filesAt(rows, recorded)
+  for (const file of filesAt(rows, moved))
+    if (on) files.add(file)
+    else files.delete(file)
+  const present = new Set(rows.map(row => row.path))
+  const countMoved = counter(rows, row => moved.has(row.path))
+  const next = recorded.filter(path => !present.has(path) && (on || !changed.some(folder => isIn(path, folder))))
+  for (let index = 0; index < rows.length; index = rows[index]!.end) {
+    const { path, isFolder, usual, end } = rows[index]!
+    if (countMoved(index, end) === 0) next.push(...recorded.filter(one => present.has(one) && isIn(one, path)))
+    else if (on && isFolder && usual && moved.has(path)) next.push(path)
+    else next.push(...rows.slice(index, end).flatMap(row => (files.has(row.path) ? row.path : [])))
   }
-  return paths
+  return next
 }

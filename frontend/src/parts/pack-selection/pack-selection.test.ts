@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ExportNode, ExportTreeMod, FlavorGroupSpec } from '../../native/records'
 import { chosen, contentOf, modeOf, storedDraft, usualDraft, withChoice, withMode, withNewMods, withUpdatedMods, type Content } from './draft'
-import { chosenRows, filesAt, flatten, pathsOf, shownRows } from './fileTree'
+import { chosenRows, filesAt, flatten, shownRows, withPaths } from './fileTree'
 import { addChoice, addGroup, cleaned, published } from './flavors'
 
 const file = (rel_path: string, usual = false): ExportNode => ({
@@ -28,10 +28,23 @@ test('a folder tells whether all, some or none of its files are chosen', () => {
   expect([...filesAt(rows, ['config/maps', 'empty', 'gone', 'options.txt'])]).toEqual(['config/maps/a.json', 'config/maps/b.json', 'options.txt'])
 })
 
-test('a usual folder stands for itself as long as nothing in it is left out', () => {
-  const tree = flatten([folder('config', [file('config/a')]), folder('mods', [file('mods/a.jar', true), file('mods/b.jar', true)], true), folder('scripts', [], true)])
-  expect(pathsOf(tree, new Set(['config/a', 'mods/a.jar', 'mods/b.jar']))).toEqual(['config/a', 'mods', 'scripts'])
-  expect(pathsOf(tree, new Set(['mods/b.jar', 'gone']))).toEqual(['mods/b.jar', 'scripts'])
+test('a record changes only where something was ticked, and keeps what is on another computer', () => {
+  const tree = flatten([
+    folder('config', [file('config/a'), file('config/b')]),
+    folder('mods', [file('mods/a.jar', true), file('mods/b.jar', true)], true),
+    folder('scripts', [file('scripts/a', true)], true),
+  ])
+  const far = ['config/far', 'kubejs', 'scripts/far']
+  const cases: [string[], string[], boolean, string[]][] = [
+    [['mods', ...far], ['config/a'], true, ['config/a', 'kubejs', 'mods', 'scripts/far', 'config/far']],
+    [['mods', ...far], ['mods/a.jar'], false, ['mods/b.jar', ...far]],
+    [['config', 'mods'], ['config/b'], false, ['config/a', 'mods']],
+    [['scripts/a', ...far], ['scripts', 'config'], false, ['kubejs']],
+    // All that is here may not be all that there is: only the folder itself stands for the rest.
+    [['mods/a.jar'], ['mods/b.jar'], true, ['mods/a.jar', 'mods/b.jar']],
+    [['mods/a.jar'], ['mods'], true, ['mods']],
+  ]
+  for (const [recorded, changed, on, expected] of cases) expect(withPaths(tree, recorded, changed, on).toSorted()).toEqual(expected.toSorted())
 })
 
 test('a search opens the folders of what it finds', () => {
@@ -67,6 +80,26 @@ test('a saved pack gets new mods, but none that was left out', () => {
   const stored = { selection: { ...selection, mods: [] }, unsup: true, sign: false, sign_format: '' }
   const now = content(lamps, maps)
   expect([...withNewMods(storedDraft(stored, now), now).mods]).toEqual([maps])
+})
+
+test('a mod that was left out stays so while it is switched off', () => {
+  const start = { ...usualDraft(content(lamps), true), mods: new Set<string>() }
+  const meanwhile = withNewMods(start, content(maps))
+  expect([...withNewMods(meanwhile, content(lamps, maps)).mods]).toEqual([maps])
+})
+
+test('a mod that the pack carries itself is one of the files on the next computer, and can be left out there', () => {
+  const here: Content = { files: flatten([folder('mods', [file(lamps, true)], true)]), mods: [] }
+  const selection = { mods: [lamps, maps], files: ['kubejs'], known_mods: [lamps, maps], optional: { [lamps]: { default: true, description: '' } }, flavor_groups: [], flavor_assignments: {} }
+  const draft = storedDraft({ selection, unsup: false, sign: false, sign_format: '' }, here)
+  expect([...filesAt(here.files, draft.files)]).toEqual([lamps])
+  const kept = chosen(draft, here, 'packwiz').selection
+  expect({ ...kept, mods: kept.mods.toSorted() }).toEqual(selection)
+  const without = { ...draft, files: withPaths(here.files, draft.files, [lamps], false) }
+  const later = chosen(without, here, 'packwiz').selection
+  expect(later).toMatchObject({ mods: [maps], files: ['kubejs'], known_mods: [lamps, maps] })
+  const again = storedDraft({ selection: { ...later, files: ['mods'] }, unsup: false, sign: false, sign_format: '' }, here)
+  expect([...filesAt(here.files, again.files)]).toEqual([])
 })
 
 test('an update of a mod changes nothing about it', () => {

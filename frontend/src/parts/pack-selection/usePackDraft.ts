@@ -1,6 +1,7 @@
 import { useCallback, useMemo, useState } from 'react'
 import { call } from '../../native/transport'
 import { useNative } from '../../state/useNative'
+import { filesAt } from './fileTree'
 import { chosen, contentOf, storedDraft, usualDraft, withNewMods, withUpdatedMods, type Draft, type StoredChoice } from './draft'
 
 interface Start {
@@ -20,9 +21,14 @@ export function usePackDraft(instanceId: string, { stored, unsup = false }: Star
     const start = stored ? storedDraft(stored, content) : usualDraft(content, unsup)
     return withNewMods(withUpdatedMods(edited ?? start, content), content)
   }, [content, stored, unsup, edited])
+  const files = useMemo(() => filesAt(content?.files ?? [], draft?.files ?? []), [content, draft?.files])
   return {
     content,
     draft,
+    /** The chosen files that are there. */
+    files,
+    /** Whether somebody changed anything. */
+    isEdited: edited !== null,
     error: tree.error,
     loading: tree.loading,
     reload: tree.reload,
