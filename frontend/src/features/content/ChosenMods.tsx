@@ -29,19 +29,21 @@ export function ChosenMods({ selection, chosen, packIsOpen, act, onUpdate }: Pro
   const off = switchable.filter(mod => !mod.enabled)
   const on = switchable.filter(mod => mod.enabled)
   return (
-    <SelectionBar selection={selection}>
-      <Button size="sm" icon={<Power />} disabled={off.length === 0} onClick={() => act.setEnabled(off, true)}>
-        {t('mods.enable')}
-      </Button>
-      <Button size="sm" icon={<PowerOff />} disabled={on.length === 0} onClick={() => act.setEnabled(on, false)}>
-        {t('mods.disable')}
-      </Button>
-      <Button size="sm" icon={<RefreshCw />} disabled={updatable.length === 0} busy={act.updating} onClick={() => onUpdate(updatable)}>
-        {t('addContent.update')}
-      </Button>
-      <Button size="sm" variant="danger" icon={<Trash2 />} disabled={own.length === 0} onClick={() => (own.length > 1 ? setRemoving(own) : act.remove(own))}>
-        {t('common.remove')}
-      </Button>
+    <>
+      <SelectionBar selection={selection}>
+        <Button size="sm" icon={<Power />} disabled={off.length === 0} onClick={() => act.setEnabled(off, true)}>
+          {t('mods.enable')}
+        </Button>
+        <Button size="sm" icon={<PowerOff />} disabled={on.length === 0} onClick={() => act.setEnabled(on, false)}>
+          {t('mods.disable')}
+        </Button>
+        <Button size="sm" icon={<RefreshCw />} disabled={updatable.length === 0} busy={act.updating} onClick={() => onUpdate(updatable)}>
+          {t('addContent.update')}
+        </Button>
+        <Button size="sm" variant="danger" icon={<Trash2 />} disabled={own.length === 0} onClick={() => (own.length > 1 ? setRemoving(own) : act.remove(own))}>
+          {t('common.remove')}
+        </Button>
+      </SelectionBar>
       {removing && (
         <ConfirmDialog
           title={t('mods.removeTitle', { count: removing.length })}
@@ -53,6 +55,6 @@ export function ChosenMods({ selection, chosen, packIsOpen, act, onUpdate }: Pro
           {t('mods.removeBody')}
         </ConfirmDialog>
       )}
-    </SelectionBar>
+    </>
   )
 }

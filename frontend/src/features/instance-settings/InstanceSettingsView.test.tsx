@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { accounts, instance, settings } from '../../../dev/fixtures'
 import { stubNative } from '../../../dev/stubNative'
 import { control, enter, press, showPage } from '../../../dev/testPage'
-import type { ContentVersion, Instance } from '../../native/records'
+import type { ContentVersion, ExportConfig, Instance } from '../../native/records'
 import { patchInstance, receiveInstances, useInstances } from '../../state/instances'
 import { InstanceSettingsView } from './InstanceSettingsView'
 
@@ -29,12 +29,16 @@ const Page = () => (
 
 let opened = 0
 let versions: ContentVersion[] = []
+let configs: ExportConfig[] = []
 
 function open(stored: Partial<Instance> = {}) {
   stubNative({
     update_instance: () => null,
     modpack_versions: () => versions,
     list_worlds: () => [],
+    list_export_configs: () => configs,
+    disconnect_share: () => null,
+    get_instances: () => [{ ...now(), share: null }],
     list_servers: () => [{ name: '', ip: 'play.example.org' }],
     minecraft_versions: () => [{ id: '1.21.1', kind: 'release' }],
     supported_loaders: () => ['vanilla', 'fabric'],
@@ -110,6 +114,16 @@ test('deleting asks first and says why it failed', async () => {
   await press('Confirm delete')
   expect(onError).toHaveBeenCalledWith('the game is running')
   control('Delete instance')
+})
+
+test('deleting the setup of a share disconnects it', async () => {
+  configs = [{ id: 'c', name: 'For friends', format: 'packwiz', selection: { mods: [], files: [] } } as never]
+  await open({ share: { provider: 'gitlab', config_id: 'c' } as never, modpack_locked: false })
+  await press('Delete')
+  const [answer] = document.querySelectorAll<HTMLElement>('[role=dialog] footer .text-danger')
+  await act(async () => answer!.click())
+  expect(now().share).toBeNull()
+  expect(document.body.textContent).not.toContain('Disconnect')
 })
 
 const packwiz = { kind: 'packwiz', url: 'https://example.org/pack.toml', unsup: true } as const

@@ -54,7 +54,7 @@ export function ExportCard({ instance, onShare, onExport }: ExportProps) {
     else removeToast(toast)
   })
   const [running, setRunning] = useState<string | null>(null)
-  const [deleting, setDeleting] = useState<string | null>(null)
+  const [deleting, setDeleting] = useState<{ id: string; provider: string } | null>(null)
   const repeat = async (configId: string) => {
     setRunning(configId)
     await runExport(() => call('run_export_config', { instanceId, configId }))
@@ -73,6 +73,7 @@ export function ExportCard({ instance, onShare, onExport }: ExportProps) {
   const row = (config: ExportConfig) => {
     const { id, name, format, selection } = config
     const isShared = id === share?.config_id
+    const provider = isShared ? gitHosts[share!.provider].label : ''
     return (
       <li key={id} className="flex items-center gap-1 rounded-control border border-edge bg-control pr-1.5">
         <button
@@ -83,7 +84,7 @@ export function ExportCard({ instance, onShare, onExport }: ExportProps) {
         >
           <span className="flex items-center gap-2">
             <span className="truncate text-fg">{name}</span>
-            {isShared && <Badge tone="accent">{gitHosts[share!.provider].label}</Badge>}
+            {isShared && <Badge tone="accent">{provider}</Badge>}
           </span>
           <span className="block text-2xs text-muted">
             {formats[format]} · {t('instanceSettings.export.fileCount', { count: selection.mods.length + selection.files.length })}
@@ -95,7 +96,7 @@ export function ExportCard({ instance, onShare, onExport }: ExportProps) {
           disabled={running !== null}
           onClick={() => void repeat(id)}
         />
-        <IconButton icon={<Trash2 />} title={t('common.delete')} danger onClick={() => (isShared ? setDeleting(id) : void remove(id))} />
+        <IconButton icon={<Trash2 />} title={t('common.delete')} danger onClick={() => (isShared ? setDeleting({ id, provider }) : void remove(id))} />
       </li>
     )
   }
@@ -117,10 +118,10 @@ export function ExportCard({ instance, onShare, onExport }: ExportProps) {
           title={t('instanceSettings.export.sharedDeleteTitle')}
           confirm={t('common.delete')}
           cancel={t('instanceSettings.export.modal.cancelKeep')}
-          onConfirm={() => void remove(deleting)}
+          onConfirm={() => void remove(deleting.id)}
           onClose={() => setDeleting(null)}
         >
-          {t('instanceSettings.export.sharedDeleteBody', { provider: gitHosts[share!.provider].label })}
+          {t('instanceSettings.export.sharedDeleteBody', deleting)}
         </ConfirmDialog>
       )}
     </SectionCard>

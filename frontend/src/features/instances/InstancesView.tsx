@@ -8,6 +8,7 @@ import { ConfirmDialog } from '../../ui/Dialog'
 import { View } from '../../ui/layout'
 import type { Anchor } from '../../ui/popup'
 import { SegmentedControl } from '../../ui/SegmentedControl'
+import { useOpen } from '../../ui/useOpen'
 import { useProgressiveList } from '../../ui/useProgressiveList'
 import { allTags, arrange, dropIndexFor, newFolder } from './arrange'
 import { CardMenu } from './CardMenu'
@@ -50,9 +51,11 @@ export function InstancesView(props: InstancesViewProps) {
   const t = useTranslate()
   const [compact, setCompact] = useCompactMode()
   const [chosenTag, setTag] = useState<string | null>(null)
-  const [menu, setMenu] = useState<{ id: string; anchor: Anchor } | null>(null)
+  const instances = props.showFeatured ? props.instances : props.instances.filter(instance => !instance.featured)
+  const find = (id: string | null) => instances.find(instance => instance.id === id)
+  const [menu, setMenu] = useOpen<{ id: string; anchor: Anchor }>(({ id }) => find(id) !== undefined)
+  const [deleting, setDeleting] = useOpen<string>(id => find(id) !== undefined)
   const [renaming, setRenaming] = useState<string | null>(null)
-  const [deleting, setDeleting] = useState<string | null>(null)
   const folderIds = folders.map(folder => folder.id)
   const { dragged, drag, sectionProps, leaveSections, isTarget } = useCardDrag(props.instances, folderIds, (id, folder_id) =>
     onSaveInstance(id, { folder_id }),
@@ -70,14 +73,12 @@ export function InstancesView(props: InstancesViewProps) {
       filterBy: setTag,
       drag,
     }),
-    [onSelect, onOpenSettings, onShare, onExport, onSaveInstance, drag],
+    [onSelect, onOpenSettings, onShare, onExport, onSaveInstance, drag, setMenu],
   )
 
-  const instances = props.showFeatured ? props.instances : props.instances.filter(instance => !instance.featured)
   const tags = allTags(instances)
   const tag = tags.find(one => one === chosenTag) ?? null // it may have gone with its last instance
   const sections = arrange(instances, folders, tag)
-  const find = (id: string | null) => instances.find(instance => instance.id === id)
   const inUse = (id: string) => [runningIds, maintainingIds, workingIds].some(ids => ids.has(id))
 
   const changeFolder = (id: string, fields: Partial<InstanceFolder>) =>

@@ -8,6 +8,7 @@ import { Button, IconButton } from '../../ui/Button'
 import { View } from '../../ui/layout'
 import { SegmentedControl } from '../../ui/SegmentedControl'
 import { EmptyState, LoadState } from '../../ui/states'
+import { useOpen } from '../../ui/useOpen'
 import { VirtualGrid } from '../../ui/VirtualItems'
 import { ScreenshotTile } from './ScreenshotTile'
 import { ScreenshotViewer } from './ScreenshotViewer'
@@ -29,7 +30,6 @@ export function ScreenshotsView({ instanceId, canPlay, onPlay }: ScreenshotsView
   const { reload } = list
   const [scope, setScope] = useState<'this' | 'all'>('this')
   const [starredOnly, setStarredOnly] = useState(false)
-  const [openPath, setOpenPath] = useState<string | null>(null)
   const shown = useMemo(
     () =>
       list.value
@@ -37,9 +37,11 @@ export function ScreenshotsView({ instanceId, canPlay, onPlay }: ScreenshotsView
         .sort((a, b) => Number(b.starred) - Number(a.starred) || b.modified - a.modified),
     [list.value, scope, starredOnly, instanceId],
   )
-  const opened = shown?.find(one => one.path === openPath)
+  const find = (path: string | null) => shown?.find(one => one.path === path)
+  const [openPath, setOpenPath] = useOpen<string>(path => find(path) !== undefined)
+  const opened = find(openPath)
 
-  const actions = useScreenshotActions(reload, useCallback(() => setOpenPath(null), []))
+  const actions = useScreenshotActions(reload, useCallback(() => setOpenPath(null), [setOpenPath]))
   const draw = useCallback((one: Screenshot) => <ScreenshotTile screenshot={one} actions={actions} />, [actions])
   return (
     <View

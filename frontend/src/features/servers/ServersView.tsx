@@ -11,6 +11,7 @@ import { View } from '../../ui/layout'
 import { SearchField } from '../../ui/SearchField'
 import { SegmentedControl } from '../../ui/SegmentedControl'
 import { EmptyState, LoadState } from '../../ui/states'
+import { useOpen } from '../../ui/useOpen'
 import { moved, noFilters, serverKey, visible } from './server'
 import { ServerDetailsDialog } from './ServerDetailsDialog'
 import { ServerEditDialog } from './ServerEditDialog'
@@ -31,13 +32,14 @@ export function ServersView({ instanceId, canPlay, onQuickPlay, onRemoved }: Ser
   const list = useNative(listKeyOf(instanceId), () => call('list_servers', { instanceId }), canPlay)
   const answerOf = useStatuses(list.value)
   const [filters, setFilters] = useState(noFilters)
-  const [openKey, setOpenKey] = useState<string | null>(null)
   const [editing, setEditing] = useState<ServerEntry | 'new' | null>(null)
   const [removing, setRemoving] = useState<ServerEntry | null>(null)
   const servers = list.value ?? []
+  const find = (key: string | null) => servers.find(server => serverKey(server) === key)
+  const [openKey, setOpenKey] = useOpen<string>(key => find(key) !== undefined)
   const act = useServerActions(instanceId, servers, list.reload, onRemoved)
   const shown = list.value && visible(servers, filters, server => answerOf(server).status)
-  const opened = servers.find(server => serverKey(server) === openKey)
+  const opened = find(openKey)
 
   const join = ({ ip }: ServerEntry) => onQuickPlay({ kind: 'server', ip })
 

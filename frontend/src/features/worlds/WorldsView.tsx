@@ -11,6 +11,7 @@ import type { Anchor } from '../../ui/popup'
 import { SearchField } from '../../ui/SearchField'
 import { SegmentedControl } from '../../ui/SegmentedControl'
 import { EmptyState, LoadState } from '../../ui/states'
+import { useOpen } from '../../ui/useOpen'
 import { VirtualGrid } from '../../ui/VirtualItems'
 import { DatapacksDialog } from './DatapacksDialog'
 import { useWorldActions } from './useWorldActions'
@@ -36,8 +37,9 @@ type Open = { what: 'details' | 'datapacks' | 'delete'; folder: string } | { wha
 export function WorldsView({ instanceId, canPlay, onQuickPlay, onRemoved }: WorldsViewProps) {
   const t = useTranslate()
   const worlds = useNative(`worlds:${instanceId}`, () => call('list_worlds', { instanceId }), canPlay)
+  const find = (folder: string) => worlds.value?.find(world => world.folder === folder)
   const [filters, setFilters] = useState(noFilters)
-  const [open, setOpen] = useState<Open | null>(null)
+  const [open, setOpen] = useOpen<Open>(open => open.what === 'backups' || find(open.folder) !== undefined)
   const [menu, setMenu] = useState<{ world: WorldInfo; anchor: Anchor } | null>(null)
   const act = useWorldActions(instanceId, worlds.reload, onRemoved)
   const shown = useMemo(() => worlds.value && arrange(worlds.value, filters), [worlds.value, filters])
@@ -51,13 +53,13 @@ export function WorldsView({ instanceId, canPlay, onQuickPlay, onRemoved }: Worl
       openDatapacks: ({ folder }) => setOpen({ what: 'datapacks', folder }),
       openMenu: (world, anchor) => setMenu({ world, anchor }),
     }),
-    [act, onQuickPlay],
+    [act, onQuickPlay, setOpen],
   )
   const draw = useCallback(
     (world: WorldInfo) => <WorldCard {...{ instanceId, world, canPlay, actions }} />,
     [instanceId, canPlay, actions],
   )
-  const opened = open && open.what !== 'backups' ? worlds.value?.find(world => world.folder === open.folder) : undefined
+  const opened = open && open.what !== 'backups' ? find(open.folder) : undefined
   const count = worlds.value?.length ?? 0
   return (
     <View
