@@ -1,4 +1,4 @@
-import { Fragment, useEffect } from 'react'
+import { Fragment, useEffect, useLayoutEffect } from 'react'
 import { AccountSwitcher } from '../features/accounts/AccountSwitcher'
 import { TabIntro } from '../features/onboarding/TabIntro'
 import { TranslationScope } from '../i18n/TranslationScope'
@@ -33,7 +33,7 @@ export function AppRoot() {
   useViewGuard()
   useProgressToasts()
   useImageCache()
-  useEffect(() => {
+  useLayoutEffect(() => {
     const save = () => void Promise.all([flushSettings(), flushInstances()])
     addEventListener('pagehide', save)
     addEventListener('keydown', pressGlobalKey)

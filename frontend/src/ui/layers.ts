@@ -1,11 +1,12 @@
-import { useEffect, useEffectEvent, useState, type RefObject } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useState, type RefObject } from 'react'
 
 /** Open dialogs, menus and lists, the newest last. Escape goes to the newest one alone. */
 const layers: { onEscape: () => void }[] = []
 
 export function useLayer(open: boolean, onEscape: () => void) {
   const act = useEffectEvent(onEscape)
-  useEffect(() => {
+  // Before it is seen: a key that is pressed at once is meant for it.
+  useLayoutEffect(() => {
     if (!open) return
     const layer = { onEscape: () => act() }
     layers.push(layer)
