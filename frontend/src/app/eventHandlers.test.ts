@@ -136,6 +136,13 @@ test('the pack state of an instance never shows under another', async () => {
   expect(useInstances.getState().modStatus?.name).toBe('of b')
 })
 
+test('a pack that was updated at the launch shows its new version during the game', async () => {
+  native.answers.modpack_status = () => ({ installed_version: '2' })
+  useInstances.setState({ modStatus: { installed_version: '1' } as ModpackStatus })
+  native.emit('launch://started', 'a')
+  await vi.waitFor(() => expect(useInstances.getState().modStatus?.installed_version).toBe('2'))
+})
+
 test('install progress belongs to the instance that was announced', async () => {
   const report = { instance_id: '__install__', stage: 'downloading', message: '', current: 1, total: 4 } as const
   native.emit('pack://progress', report)

@@ -31,6 +31,7 @@ function gameStarted(id: string) {
   leave('working', id)
   dropProgress(id)
   refreshInstances().catch(ignore) // it has been played just now
+  if (isSelected(id)) void refreshModStatus() // its pack may have been updated on the way
   const settings = getSettings()
   if (settings?.console_on_launch) openLog(id, true)
   if (settings?.launch_behavior === 'hide') call('window_minimize').catch(ignore)
