@@ -1,6 +1,6 @@
 import { Box, Crown, Gem, Heart, Shield, Star, Sword, Zap, type LucideIcon } from 'lucide-react'
 import type { Instance } from '../native/records'
-import { CachedImage } from './images'
+import { useCachedImage } from './images'
 import { Landscape } from './Landscape'
 import { plainColors, sceneStyle, useInstanceColors } from './sceneColors'
 
@@ -27,7 +27,8 @@ export const InstanceLandscape = ({ instance: { id, icon }, ...rest }: { instanc
 
 /** The wide picture of an instance. */
 export function InstanceBanner({ instance, className = '' }: { instance: Pictured; className?: string }) {
-  if (instance.banner) return <CachedImage value={instance.banner} className={`object-cover ${className}`} />
+  const banner = useCachedImage(instance.banner)
+  if (banner) return <img {...banner} className={`object-cover ${className}`} />
   return <InstanceLandscape instance={instance} className={className} />
 }
 
@@ -40,7 +41,8 @@ interface InstanceIconProps {
 
 export function InstanceIcon({ value, size, seed = '' }: InstanceIconProps) {
   const shape = { width: size, height: size, borderRadius: size / 5 }
-  if (value && !isBuiltinIcon(value)) return <CachedImage value={value} className="shrink-0 object-cover" style={shape} />
+  const picture = useCachedImage(isBuiltinIcon(value) ? null : value)
+  if (picture) return <img {...picture} className="shrink-0 object-cover" style={shape} />
   const Glyph = glyphs[value?.slice('builtin:'.length) ?? ''] ?? Box
   return (
     <span

@@ -8,16 +8,18 @@ export function AccountAvatar({ account: { id, username, uuid }, size }: { accou
   const texture = useAccounts(state => state.faceTextures[id])
   const version = useAccounts(state => state.avatarVersion)
   const address = `${avatarUrl(uuid, size * 2)}?v=${version}`
-  const [failed, setFailed] = useState('')
+  const [failed, setFailed] = useState<string[]>([])
   const shape = { width: size, height: size, borderRadius: size / 5 }
 
-  if (texture) return <SkinFace texture={texture} size={size} />
-  if (uuid && failed !== address)
+  const fail = (address: string) => () => setFailed([...failed, address])
+
+  if (texture && !failed.includes(texture)) return <SkinFace texture={texture} size={size} onError={fail(texture)} />
+  if (uuid && !failed.includes(address))
     return (
       <img
         src={address}
         alt=""
-        onError={() => setFailed(address)}
+        onError={fail(address)}
         className="pixelated shrink-0"
         style={shape}
       />
@@ -35,13 +37,15 @@ export function AccountAvatar({ account: { id, username, uuid }, size }: { accou
 }
 
 /** A skin's texture is eight faces wide. The face is the second one of its second row, what covers it the sixth. */
-function SkinFace({ texture, size }: { texture: string; size: number }) {
+function SkinFace({ texture, size, onError }: { texture: string; size: number; onError: () => void }) {
   const layer = (column: number) => `url("${texture.replace(/["\\\n]/g, encodeURIComponent)}") ${-column * size}px ${-size}px / ${size * 8}px`
   return (
     <span
       aria-hidden
       className="pixelated shrink-0"
       style={{ width: size, height: size, borderRadius: size / 5, background: `${layer(5)}, ${layer(1)}` }}
-    />
+    >
+      <img hidden src={texture} alt="" onError={onError} /> {/* a background does not tell that it failed */}
+    </span>
   )
 }

@@ -7,14 +7,15 @@ import { call } from '../../native/transport'
 import { showError } from '../../state/ui'
 import { IconButton } from '../../ui/Button'
 import { FormField, OptionalTextField } from '../../ui/fields'
-import { CachedImage } from '../../ui/images'
+import { useCachedImage } from '../../ui/images'
 import { glyphs, InstanceBanner, InstanceIcon, isBuiltinIcon } from '../../ui/instancePictures'
 import { SectionCard } from '../../ui/layout'
 import type { CardProps } from './card'
 
 export function BrandingCard(card: CardProps) {
   const { instance, onSaveInstance } = card
-  const { icon, logo } = instance
+  const { icon } = instance
+  const logo = useCachedImage(instance.logo)
   const t = useTranslate()
   return (
     <SectionCard
@@ -60,7 +61,7 @@ export function BrandingCard(card: CardProps) {
         kind="logo"
         label="instanceSettings.branding.logoUrl"
         hint="instanceSettings.branding.logoUrlHint"
-        preview={logo && <CachedImage value={logo} className="h-8 max-w-14 object-contain" />}
+        preview={logo && <img {...logo} className="h-8 max-w-14 object-contain" />}
       />
     </SectionCard>
   )

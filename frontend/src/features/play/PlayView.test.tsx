@@ -1,3 +1,4 @@
+import { act } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { instance, settings } from '../../../dev/fixtures'
 import { stubNative } from '../../../dev/stubNative'
@@ -81,6 +82,20 @@ test('a setting is pinned after those that are there', async () => {
   await press('Customize')
   await press('Java')
   expect(actions.onSaveInstance).toHaveBeenLastCalledWith({ pinned_settings: ['notes', 'java'] })
+})
+
+test('where no picture can be loaded, the built-in ones show', async () => {
+  const gone = 'https://example.org/gone.png'
+  await open({ icon: gone, banner: gone, logo: gone })
+  stubNative({ cached_image: ({ value }) => (value === gone ? '/cache/copy.png' : null) })
+  const fail = () => act(async () => document.querySelectorAll('img').forEach(image => image.dispatchEvent(new Event('error'))))
+  await fail()
+  const sources = [...document.querySelectorAll('img')].map(image => image.src)
+  expect(sources).toHaveLength(3)
+  for (const source of sources) expect(source).toContain('copy.png')
+  await fail()
+  expect(document.querySelector('img')).toBeNull()
+  expect(document.querySelectorAll('.scene, .scene-glyph')).toHaveLength(2)
 })
 
 test('the big button joins where the instance wants to go', async () => {

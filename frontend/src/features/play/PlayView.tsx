@@ -9,7 +9,7 @@ import { pinnedQuickSettings } from '../../parts/quick-settings/registry'
 import { loaderLabel } from '../../parts/version-picker/loaders'
 import { useNative } from '../../state/useNative'
 import { accentStyle } from '../../theme/accent'
-import { CachedImage } from '../../ui/images'
+import { useCachedImage } from '../../ui/images'
 import { InstanceIcon } from '../../ui/instancePictures'
 import { Backdrop } from './Backdrop'
 import { ColumnEdge, useColumnWidth } from './columnWidth'
@@ -23,14 +23,15 @@ import { SideColumn } from './SideColumn'
 export function PlayView(props: PlayViewProps) {
   const { instance, settings } = props
   const color = settings.instance_folders.find(folder => folder.id === instance.folder_id)?.color
+  const logo = useCachedImage(instance.logo)
   const [width, setWidth] = useColumnWidth(pinnedQuickSettings(instance).length > 0 ? 300 : 248)
   return (
     <section className={`relative flex h-full flex-col ${color ? 'own-accent' : ''}`} style={color ? accentStyle(color) : {}}>
       <div className="relative min-h-0 flex-1">
         <Backdrop instance={instance} />
-        {instance.logo && (
+        {logo && (
           <div className="absolute inset-0 grid place-items-center p-10" style={{ right: width }}>
-            <CachedImage value={instance.logo} className="max-h-full max-w-full object-contain drop-shadow-xl" />
+            <img {...logo} className="max-h-full max-w-full object-contain drop-shadow-xl" />
           </div>
         )}
       </div>

@@ -1,6 +1,6 @@
-import { useState, type ComponentProps } from 'react'
 import { fileSrc } from '../native/files'
 import { call, isDesktopShell } from '../native/transport'
+import { useFollowing } from './useFollowing'
 
 const isWebAddress = (value: string) => /^https?:\/\//i.test(value)
 const isLocalPath = (value: string) => /^\/[^/]+\/./.test(value)
@@ -18,24 +18,19 @@ export function cacheImages(values: string[]) {
   call('cache_images', { values: fresh }).catch(() => {})
 }
 
-/** An icon, banner or logo. When its source is gone, the copy that was kept of it shows. */
-export function CachedImage({ value, ...rest }: { value: string } & Omit<ComponentProps<'img'>, 'src'>) {
-  const [copies, setCopies] = useState<Record<string, string>>({})
-  const copy = copies[value]
+/**
+ * What an `img` needs to show an icon, banner or logo. When its source is gone, the copy that was kept of it shows; null
+ * when there is none either, and for no picture.
+ */
+export function useCachedImage(value: string | null) {
+  const [source, setSource] = useFollowing(value && localFileSource(value))
+  if (!value || !source) return null
   const findCopy = () => {
-    if (copy || !isCacheableImage(value)) return
-    const use = (path: string | null) => path && setCopies({ [value]: fileSrc(path) })
-    call('cached_image', { value }).then(use, () => {})
+    const isCopy = source !== localFileSource(value)
+    if (isCopy || !isCacheableImage(value)) return setSource(null)
+    call('cached_image', { value }).then(path => setSource(path && fileSrc(path)), () => setSource(null))
   }
-  return (
-    <img
-      alt=""
-      {...rest}
-      src={copy ?? localFileSource(value)}
-      onLoad={() => cacheImages([value])}
-      onError={findCopy}
-    />
-  )
+  return { src: source, alt: '', onLoad: () => cacheImages([value]), onError: findCopy }
 }
 
 /** Where a picture can be read from, and not only shown: the page may not look into those of other places. */
