@@ -10,8 +10,6 @@ const ChangelogDialog = later(async () => (await import('../features/about/Chang
 const UpdateNotesDialog = later(async () => (await import('../features/about/ChangelogDialog')).UpdateNotesDialog)
 const UpdateNotice = later(async () => (await import('../features/about/UpdateNotice')).UpdateNotice)
 
-const report = (error: unknown) => showError(error)
-
 export function openAbout() {
   const close = () => closeDialog('about')
   openDialog('about', <AboutView onShowChangelog={() => openChangelog(false)} onError={showError} onClose={close} />)
@@ -45,7 +43,7 @@ export function LatestVersion() {
     <UpdateNotice
       latest={latest}
       onShowNotes={() => openDialog('update-notes', <UpdateNotesDialog version={version} notes={notes ?? ''} onClose={close} />)}
-      onGet={() => openDownloadPage().then(() => noticeUpdate(false), report)}
+      onGet={() => openDownloadPage().then(() => noticeUpdate(false), showError)}
       onClose={() => noticeUpdate(false)}
     />
   )

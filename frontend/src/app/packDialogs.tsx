@@ -22,10 +22,8 @@ export const showInstance = (id: string) => {
   showView('play')
 }
 
-const report = (error: unknown) => showError(error)
-
 /** An import makes instances, and folders for them; some of them also where it fails. */
-const reloadAll = () => Promise.all([refreshInstances(), call('get_settings').then(receiveSettings)]).catch(report)
+const reloadAll = () => Promise.all([refreshInstances(), call('get_settings').then(receiveSettings)]).catch(showError)
 
 type AddInstanceStart = Pick<AddInstanceDialogProps, 'startTab' | 'importOnly' | 'share' | 'file'>
 
@@ -61,7 +59,7 @@ function AddInstance(start: AddInstanceStart) {
     await reloadAll()
     if (!awaited) return
     showInstance(id)
-    if (pack.kind === 'packwiz') await workOnPack(id, 'sync_modpack').catch(report) // the others bring their files along
+    if (pack.kind === 'packwiz') await workOnPack(id, 'sync_modpack').catch(showError) // the others bring their files along
   }
   return (
     <AddInstanceDialog
@@ -96,7 +94,7 @@ function AddInstance(start: AddInstanceStart) {
 /** Moves an instance of a modpack to a version, or checks the one that it has. */
 export function openPackUpdate(instance: Instance, wanted: string | null) {
   const { id, pack } = instance
-  const update = (files: [string, string][]) => void updatePack(id, wanted, files).catch(report)
+  const update = (files: [string, string][]) => void updatePack(id, wanted, files).catch(showError)
   // Only CurseForge has files that the launcher may not fetch.
   if (pack.kind !== 'curseforge') return update([])
   openDialog('update-pack', <PackUpdate {...{ instance, projectId: pack.project_id, versionId: wanted ?? pack.file_id, update }} />)

@@ -28,8 +28,6 @@ const SettingsView = later(async () => (await import('../features/settings/Setti
 
 // Each page gives a view what it shows and does what it asks for, so that views know neither stores nor each other.
 
-const report = (error: unknown) => showError(error)
-
 export function InstancesPage() {
   const { instances, selectedId } = useInstances()
   const running = useOperations(state => state.running)
@@ -60,7 +58,7 @@ export function InstancesPage() {
         onBrowse={() => openAddInstance({ startTab: 'modrinth' })}
         onAddAccount={openAccounts}
         onPlay={id => void launchInstance(id)}
-        onDelete={id => void moveToTrash([id], deleteInstance).catch(report)}
+        onDelete={id => void moveToTrash([id], deleteInstance).catch(showError)}
       />
     </PackDropZone>
   )
@@ -100,7 +98,7 @@ export function PlayPage() {
       sharePending={pending.value ?? false}
       onShare={() => openSharing(id)}
       onUpdatePack={versionId => openPackUpdate(instance, versionId)}
-      onRetryPack={() => void workOnPack(id, 'sync_modpack').catch(report)}
+      onRetryPack={() => void workOnPack(id, 'sync_modpack').catch(showError)}
     />
   )
 }

@@ -69,9 +69,8 @@ export function startMicrosoftLogin() {
   call('start_microsoft_login').catch(error => setSignIn({ status: 'error', error: failureOf(error) }))
 }
 
-const report = (error: unknown) => showError(error)
-export const selectAccount = (id: string) => call('select_account', { id }).then(receiveAccounts, report)
-export const removeAccount = (id: string) => call('remove_account', { id }).then(receiveAccounts, report)
+export const selectAccount = (id: string) => call('select_account', { id }).then(receiveAccounts, showError)
+export const removeAccount = (id: string) => call('remove_account', { id }).then(receiveAccounts, showError)
 
 /** Answers whether there is such an account now. */
 export async function addOfflineAccount(username: string) {
@@ -79,7 +78,7 @@ export async function addOfflineAccount(username: string) {
     receiveAccounts(await call('add_offline_account', { username }))
     return true
   } catch (error) {
-    report(error)
+    showError(error)
     return false
   }
 }

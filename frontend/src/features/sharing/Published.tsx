@@ -81,19 +81,18 @@ function Sidebar({ instance, share, sharing, inUse, onSync, offersSync }: Props)
   const { label } = gitHosts[provider]
   const { pending, publishing, link } = sharing
   const asking = wanted === undefined && offersSync && pending ? 'sync' : wanted
-  const report = (error: unknown) => showError(error)
   const saveFile = () =>
     call('write_share_file', { instanceId }).then(path => {
       pushToast(t('share.fileSaved', { path }), 'success')
       call('reveal_path', { path }).catch(() => {})
-    }, report)
+    }, showError)
   const disconnect = async () => {
     try {
       await disconnectShare(instanceId)
       pushToast(t('share.disconnectedToast'), 'success')
       await sharing.reload()
     } catch (error) {
-      report(error)
+      showError(error)
     }
   }
   return (

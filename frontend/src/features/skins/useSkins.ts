@@ -14,8 +14,6 @@ export interface SkinAccount {
   session: 'microsoft' | 'expired' | 'offline'
 }
 
-const report = (error: unknown) => showError(error)
-
 /** An account's skins and capes, what it wears now, and what can be done with them. */
 export function useSkins({ id: accountId, username, session }: SkinAccount, onWorn: (texture: string) => void) {
   const t = useTranslate()
@@ -52,12 +50,12 @@ export function useSkins({ id: accountId, username, session }: SkinAccount, onWo
         pushToast(t('skin.appliedSkin'), 'success')
         await refresh()
       } catch (error) {
-        report(error)
+        showError(error)
       }
     },
     duplicate: (skin: SavedSkin) =>
-      call('duplicate_skin', { accountId, skinId: skin.id, name: copyName(skin.name, skins) }).then(refresh, report),
-    remove: (skin: SavedSkin) => call('delete_skin', { accountId, skinId: skin.id }).then(refresh, report),
+      call('duplicate_skin', { accountId, skinId: skin.id, name: copyName(skin.name, skins) }).then(refresh, showError),
+    remove: (skin: SavedSkin) => call('delete_skin', { accountId, skinId: skin.id }).then(refresh, showError),
     download: async () => {
       const source = worn?.file ?? profile.value?.skin_url
       if (!source) return
@@ -65,7 +63,7 @@ export function useSkins({ id: accountId, username, session }: SkinAccount, onWo
         await call('export_skin', { source, name: worn?.name ?? `${name}-skin` })
         pushToast(t('skin.savedToDownloads'), 'success')
       } catch (error) {
-        report(error)
+        showError(error)
       }
     },
   }

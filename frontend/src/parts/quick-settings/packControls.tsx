@@ -11,7 +11,6 @@ import { ChangeFlavors } from '../pack-source/ChangeFlavors'
 import { useNewerVersion } from '../pack-source/usePackVersion'
 import type { QuickSettingProps } from './quickSetting'
 
-const fail = showError
 const useBusy = (id: string) => useOperations(state => state.maintaining.has(id) || state.working.has(id))
 
 export function PackActions({ instance, packStatus, onUpdatePack }: QuickSettingProps) {
@@ -22,7 +21,7 @@ export function PackActions({ instance, packStatus, onUpdatePack }: QuickSetting
   const start = (command: Parameters<typeof workOnPack>[1], begun: TextKey) =>
     workOnPack(id, command).then(
       () => pushToast(t(begun)),
-      fail,
+      showError,
     )
   return (
     <div className="flex flex-wrap gap-1.5">
@@ -57,9 +56,9 @@ export function PackActions({ instance, packStatus, onUpdatePack }: QuickSetting
 export function PackBranch({ instance }: QuickSettingProps) {
   const t = useTranslate()
   const switched = () => pushToast(t('quickSettings.branchSwitched'), 'success')
-  return <BranchSwitch instance={instance} busy={useBusy(instance.id)} onError={fail} onSwitched={switched} />
+  return <BranchSwitch instance={instance} busy={useBusy(instance.id)} onError={showError} onSwitched={switched} />
 }
 
 export const PackFlavors = ({ instance }: QuickSettingProps) => (
-  <ChangeFlavors instance={instance} busy={useBusy(instance.id)} onError={fail} />
+  <ChangeFlavors instance={instance} busy={useBusy(instance.id)} onError={showError} />
 )
