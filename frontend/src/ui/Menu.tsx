@@ -7,12 +7,11 @@ interface MenuProps {
   onClose: () => void
   align?: 'left' | 'right'
   width?: number
-  height?: number
   children: ReactNode
 }
 
 /** A list of actions at a button or at the pointer. The arrow keys move through its items. */
-export function Menu({ anchor, onClose, align, width = 224, height = 480, children }: MenuProps) {
+export function Menu({ anchor, onClose, align, width = 224, children }: MenuProps) {
   const list = useRef<HTMLDivElement>(null)
   const items = () => [...list.current!.querySelectorAll<HTMLElement>('[role^=menuitem]:not(:disabled)')]
   useEffect(() => list.current!.focus(), [])
@@ -27,7 +26,7 @@ export function Menu({ anchor, onClose, align, width = 224, height = 480, childr
     event.preventDefault()
   }
   return (
-    <Popup anchor={anchor} onClose={onClose} align={align ?? 'left'} width={width} height={height}>
+    <Popup anchor={anchor} onClose={onClose} align={align ?? 'left'} width={width}>
       <div ref={list} role="menu" tabIndex={-1} className="outline-none!" onKeyDown={move}>
         {children}
       </div>

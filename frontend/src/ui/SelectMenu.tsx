@@ -85,7 +85,7 @@ export function SelectMenu<T extends string>(props: Props<T>) {
         <ChevronDown className={`size-4 shrink-0 text-muted transition-transform ${anchor ? 'rotate-180' : ''}`} />
       </button>
       {anchor && (
-        <Popup anchor={anchor} onClose={() => setAnchor(null)} role="listbox" id={id} style={accentStyle ?? {}}>
+        <Popup anchor={anchor} onClose={() => setAnchor(null)} maxHeight={256} role="listbox" id={id} style={accentStyle ?? {}}>
           {options.map((option, index) => (
             <Item
               key={option.value}

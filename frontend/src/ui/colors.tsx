@@ -199,7 +199,7 @@ function ColorPopover({ anchor, value, onChange, onClose }: ColorPopoverProps) {
   }
   const hex = hsvToHex(color)
   return (
-    <Popup anchor={anchor} onClose={onClose} width={240} height={280} className="p-3!">
+    <Popup anchor={anchor} onClose={onClose} width={240} className="p-3!">
       <div className="flex flex-col gap-3">
         <DragArea
           onMove={(x, y) => change({ saturation: x, value: 1 - y })}

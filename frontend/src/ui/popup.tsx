@@ -8,13 +8,16 @@ export type Anchor = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>
 
 export const anchorAt = (x: number, y: number): Anchor => ({ left: x, right: x, top: y, bottom: y })
 
-/** Below the anchor, or above it where there is more room. */
-export function placePopup(anchor: Anchor, wanted = 256, margin = 8) {
-  const below = innerHeight - anchor.bottom - margin
-  const above = anchor.top - margin
-  if (below < wanted && above > below)
-    return { bottom: innerHeight - anchor.top + 4, maxHeight: Math.max(96, Math.min(wanted, above)) }
-  return { top: anchor.bottom + 4, maxHeight: Math.max(96, Math.min(wanted, below)) }
+const gap = 4
+const margin = 8
+
+/** Below the anchor, else above it; what fits in neither place lies over the anchor, at the window's end. */
+export function placePopup(anchor: Anchor, height: number) {
+  const below = innerHeight - anchor.bottom - gap - margin
+  const above = anchor.top - gap - margin
+  if (height <= below) return { top: anchor.bottom + gap, maxHeight: below }
+  if (height <= above) return { bottom: innerHeight - anchor.top + gap, maxHeight: above }
+  return { bottom: margin, maxHeight: innerHeight - 2 * margin }
 }
 
 /** Closes a pop-up on Escape, when the window changes size, and when anything but the pop-up scrolls. */
@@ -38,8 +41,8 @@ export function useDismissOnOutside(open: boolean, close: () => void, popup: Ref
 interface PopupProps {
   anchor: Anchor
   onClose: () => void
-  /** The height to find room for. */
-  height?: number
+  /** What is higher scrolls. */
+  maxHeight?: number
   /** In pixels; the anchor's own when missing. */
   width?: number
   align?: 'left' | 'right'
@@ -52,12 +55,18 @@ interface PopupProps {
 
 /** Lies above everything, dialogs included. A press outside closes it and does nothing else. */
 export function Popup(props: PopupProps) {
-  const { anchor, onClose, height, width = anchor.right - anchor.left, align = 'left', className = '', style } = props
+  const { anchor, onClose, maxHeight = Infinity, width = anchor.right - anchor.left, align = 'left', className = '', style } = props
   const popup = useRef<HTMLDivElement>(null)
   const [focused] = useState(() => document.activeElement)
   useDismissOnOutside(true, onClose, popup)
   useLayoutEffect(() => () => refocus(focused), [focused])
-  const left = clamp(align === 'left' ? anchor.left : anchor.right - width, 8, innerWidth - width - 8)
+  const [height, setHeight] = useState(0)
+  useLayoutEffect(() => {
+    const { scrollHeight, offsetHeight, clientHeight } = popup.current!
+    setHeight(scrollHeight + offsetHeight - clientHeight) // with its border, however little of it has room so far
+  }, [])
+  const place = placePopup(anchor, Math.min(height, maxHeight))
+  const left = clamp(align === 'left' ? anchor.left : anchor.right - width, margin, innerWidth - width - margin)
   return createPortal(
     <div className="fixed inset-0 z-50" onPointerDown={onClose} onContextMenu={event => event.preventDefault()}>
       <div
@@ -66,7 +75,7 @@ export function Popup(props: PopupProps) {
         id={props.id}
         onPointerDown={event => event.stopPropagation()}
         className={`menu-scroll fade-in fixed overflow-y-auto rounded-[10px] border border-edge bg-control p-1 shadow-pop ${className}`}
-        style={{ left, width, ...placePopup(anchor, height), ...style }}
+        style={{ left, width, ...place, maxHeight: Math.min(place.maxHeight, maxHeight), ...style }}
       >
         {props.children}
       </div>

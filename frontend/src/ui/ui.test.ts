@@ -13,12 +13,12 @@ test.each([
   ['99', 20],
 ])('the number field reads "%s" as %s', (text, value) => expect(readNumber(text, text === '12.6' ? 0 : 10, 20)).toBe(value))
 
-test('a pop-up opens towards the room', () => {
+test('a pop-up opens where it fits', () => {
   Object.assign(window, { innerHeight: 600 })
   const anchor = (top: number) => ({ left: 0, right: 100, top, bottom: top + 30 })
-  expect(placePopup(anchor(100))).toEqual({ top: 134, maxHeight: 256 })
-  expect(placePopup(anchor(500))).toEqual({ bottom: 104, maxHeight: 256 })
-  expect(placePopup(anchor(280), 400)).toEqual({ top: 314, maxHeight: 282 })
+  expect(placePopup(anchor(100), 256)).toEqual({ top: 134, maxHeight: 458 })
+  expect(placePopup(anchor(500), 256)).toEqual({ bottom: 104, maxHeight: 488 })
+  expect(placePopup(anchor(280), 400)).toEqual({ bottom: 8, maxHeight: 584 })
 })
 
 test('colours come back from hue, saturation and value', () => {

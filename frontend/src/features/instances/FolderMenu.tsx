@@ -24,7 +24,7 @@ export function FolderMenu({ folder, anchor, onChange, onDelete, onClose }: Prop
     onClose()
   }
   return (
-    <Popup anchor={anchor} align="right" width={224} height={320} onClose={close} className="p-3!">
+    <Popup anchor={anchor} align="right" width={224} onClose={close} className="p-3!">
       <div className="flex flex-col gap-3">
         <div onKeyDown={event => event.key === 'Enter' && close()}>
           <TextField

@@ -21,7 +21,7 @@ export function WorldMenu({ world, anchor, act, onDelete, onClose }: Props) {
     void action(world)
   }
   return (
-    <Menu anchor={anchor} onClose={onClose} align="right" height={300}>
+    <Menu anchor={anchor} onClose={onClose} align="right">
       <MenuItem icon={<Archive />} onClick={then(act.backUp)}>
         {t('worlds.backUpNow')}
       </MenuItem>
