@@ -49,7 +49,7 @@ function ToastCard({ toast }: { toast: Toast }) {
     >
       <Icon className={`size-4.5 shrink-0 ${color} ${sticky && progress === null ? 'animate-pulse' : ''}`} />
       <div className="min-w-0 flex-1">
-        <p className="selectable leading-[18px] wrap-anywhere whitespace-pre-line text-fg">
+        <p className="selectable menu-scroll max-h-40 overflow-y-auto leading-[18px] wrap-anywhere whitespace-pre-line text-fg">
           {message}
           {sticky && progress !== null && <span className="text-muted tabular-nums"> {progress}%</span>}
         </p>

@@ -1,5 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { instance } from '../../dev/fixtures'
+import { stubNative } from '../../dev/stubNative'
+import { useInstances } from '../state/instances'
 import { accept, completeCommandLine, fuzzyScore } from './completion'
 import type { CommandContext } from './context'
 import type { Command } from './grammar'
@@ -122,6 +125,16 @@ test('a search puts what begins so first, and pins stand above all', () => {
   expect(togglePin('/gone', readPins())).toEqual(['/instance list', line])
   localStorage.setItem('xqv.cmd.pins', '{')
   expect(readPins()).toEqual([])
+})
+
+test('an update of all content tells what it did, and each reason once', async () => {
+  stubNative({
+    list_mods: () => [],
+    update_all_content: () => ({ updated: ['Lamps'], failed: ['Doors', 'Tables'].map(name => ({ name, reason: 'no network' })) }),
+  })
+  useInstances.setState({ instances: [instance({ id: 'a', name: 'A' })], selectedId: 'a' })
+  await runCommandLine('content update-all', commandTable, { fail } as unknown as CommandContext)
+  expect(fail.mock.calls[0]![0].message).toBe('Updated Lamps.\n2 item(s) could not be updated.\nDoors, Tables: no network')
 })
 
 test('`Vornick help` lists exactly these commands', () => {

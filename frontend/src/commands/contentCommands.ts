@@ -1,8 +1,8 @@
 import type { InstalledMod } from '../native/records'
-import { call, errorText } from '../native/transport'
+import { call } from '../native/transport'
 import { noFilters } from '../parts/browse/browse'
 import { moveToTrash } from '../parts/moveToTrash'
-import { displayName, loadMods, reloadMods } from '../state/installedMods'
+import { displayName, loadMods, reasonsOf, reloadMods } from '../state/installedMods'
 import { setPackLocked, workOnPack } from '../state/packs'
 import { showView } from '../state/ui'
 import { showWork } from '../state/work'
@@ -119,9 +119,10 @@ export const contentCommands: Command[] = [
     keywords: 'upgrade latest bump',
     async run() {
       const instanceId = selectedInstance().id
-      const { updated: names, failed } = await change(instanceId, () => call('update_all_content', { instanceId }))
-      if (failed.length > 0) throw failed.map(({ name, reason }) => `${name} was not updated: ${errorText(reason)}`).join('\n')
-      return names.length > 0 ? `Updated ${names.length} item(s).` : 'Everything up to date.'
+      const { updated, failed } = await change(instanceId, () => call('update_all_content', { instanceId }))
+      if (failed.length === 0) return updated.length > 0 ? `Updated ${updated.length} item(s).` : 'Everything up to date.'
+      const done = updated.length > 0 ? `Updated ${updated.join(', ')}.\n` : ''
+      throw `${done}${failed.length} item(s) could not be updated.\n${reasonsOf(failed)}`
     },
   },
 ]

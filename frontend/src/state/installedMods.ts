@@ -1,5 +1,5 @@
-import type { InstalledMod, ModInfo } from '../native/records'
-import { call } from '../native/transport'
+import type { ContentFailure, InstalledMod, ModInfo } from '../native/records'
+import { call, errorText } from '../native/transport'
 import { runPool } from '../native/runPool'
 import { askAgain, changeKnown, useNative } from './useNative'
 
@@ -12,6 +12,16 @@ export const modKey = ({ managed, path }: InstalledMod) => `${managed ? 'pack' :
 /** Names a project among those of all providers. */
 export const projectKey = ({ source, project_id }: InstalledMod) => `${source}:${project_id}`
 export const displayName = ({ title, name }: InstalledMod) => title || name
+
+/** What failed: a line for each reason, with the names of all that it kept from it. */
+export function reasonsOf(failed: readonly ContentFailure[]) {
+  const names = new Map<string, string[]>()
+  for (const { name, reason } of failed) {
+    const text = errorText(reason)
+    names.set(text, [...(names.get(text) ?? []), name])
+  }
+  return [...names].map(([reason, all]) => `${all.join(', ')}: ${reason}`).join('\n')
+}
 
 export const useInstalledMods = (instanceId: string | null) =>
   useNative(instanceId && listKey(instanceId), () => loadMods(instanceId!))

@@ -117,6 +117,12 @@ test('a double click on a bin removes one mod, and removing several asks first',
   await settle()
   expect(rows()).toEqual([])
   expect(native.calls('remove_content').map(({ path }) => path)).toEqual(['a', 'b', 'c', 'd'].map(name => `mods/${name}.jar`))
+
+  await press('Refresh') // the same names are there again
+  await settle()
+  await act(async () => document.querySelector<HTMLElement>('[data-box]')!.click())
+  await act(() => new Promise(done => setTimeout(done, 200)))
+  expect(document.querySelector('[role=dialog]'), 'what was answered is not asked again').toBeNull()
 })
 
 test('a failed update is no praise: its reason shows', async () => {
@@ -127,7 +133,7 @@ test('a failed update is no praise: its reason shows', async () => {
       updates: [{ key: 'modrinth:lamp', version: '2', blocked: null }],
       failed: [{ name: 'Doors', reason: 'modpack error: busy' }],
     }),
-    update_selected_content: () => ({ updated: [], failed: [{ name: 'Lamp', reason: 'modpack error: network error' }] }),
+    update_selected_content: () => ({ updated: [], failed: ['Lamp', 'Door'].map(name => ({ name, reason: 'modpack error: network error' })) }),
   })
   await showPage(view('updating'))
   await settle()
@@ -136,7 +142,7 @@ test('a failed update is no praise: its reason shows', async () => {
   expect(document.querySelector('[role=alert]')?.textContent).toContain('Doors: busy')
   await press('Update 1')
   await settle()
-  expect(onError).toHaveBeenCalledWith(expect.stringContaining('\nLamp: network error'))
+  expect(onError).toHaveBeenCalledWith(expect.stringContaining('\nLamp, Door: network error'))
 })
 
 test("a locked pack's content offers to unlock it, and the player's own can be changed", async () => {

@@ -4,7 +4,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { ContentUpdate, InstalledMod } from '../../native/records'
 import { call } from '../../native/transport'
 import { SourceBadge } from '../../parts/browse/ProjectCard'
-import { displayName, projectKey } from '../../state/installedMods'
+import { displayName, projectKey, reasonsOf } from '../../state/installedMods'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
@@ -12,7 +12,6 @@ import { useSelection } from '../../ui/selection'
 import { EmptyState, LoadState } from '../../ui/states'
 import { VirtualList } from '../../ui/VirtualItems'
 import { Warning } from '../../ui/Warning'
-import { reasonOf } from './useContentActions'
 
 interface Props {
   instanceId: string
@@ -86,7 +85,7 @@ export function UpdateModsDialog({ instanceId, mods, onUpdate, onClose }: Props)
         <div className="px-5 pb-3">
           <Warning>
             <span className="selectable max-h-24 overflow-y-auto wrap-anywhere whitespace-pre-line">
-              {[t('mods.notChecked', { count: failed.length }), ...failed.map(reasonOf)].join('\n')}
+              {`${t('mods.notChecked', { count: failed.length })}\n${reasonsOf(failed)}`}
             </span>
           </Warning>
         </div>

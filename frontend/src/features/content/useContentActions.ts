@@ -1,13 +1,11 @@
 import { useMemo, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import type { ContentFailure, ContentUpdate, InstalledMod } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import type { ContentUpdate, InstalledMod } from '../../native/records'
+import { call } from '../../native/transport'
 import { downloadByHand } from '../../parts/manual-downloads/downloadByHand'
 import { moveToTrash } from '../../parts/moveToTrash'
-import { changeMods, modKey } from '../../state/installedMods'
+import { changeMods, modKey, reasonsOf } from '../../state/installedMods'
 import { pushToast } from '../../state/toasts'
-
-export const reasonOf = ({ name, reason }: ContentFailure) => `${name}: ${errorText(reason)}`
 
 /** What can be done with an instance's content. Failures go to `onError`, and the list then shows what is there. */
 export function useContentActions(instanceId: string, reload: () => Promise<void>, onError: (error: unknown) => void) {
@@ -45,7 +43,7 @@ export function useContentActions(instanceId: string, reload: () => Promise<void
         setUpdating(true)
         try {
           const { updated, failed } = await call('update_selected_content', { instanceId, keys: updates.map(update => update.key), manualMods })
-          if (failed.length > 0) onError([t('mods.notUpdated', { count: failed.length }), ...failed.map(reasonOf)].join('\n'))
+          if (failed.length > 0) onError(`${t('mods.notUpdated', { count: failed.length })}\n${reasonsOf(failed)}`)
           if (updated.length > 0) pushToast(t('mods.updatedMods', { count: updated.length, names: updated.join(', ') }), 'success')
         } catch (error) {
           onError(error)
