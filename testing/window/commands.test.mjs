@@ -139,7 +139,7 @@ test('commands for instances, content, worlds and servers', async (t) => {
   await say('server join nowhere', 'No server matching "nowhere".')
 
   await app.call('add_offline_account', { username: 'Juniper' })
-  await app.inPage(() => location.reload())
+  await app.reload()
   const sayAgain = await talkTo(app)
   await sayAgain('instance launch a --server nowhere', 'No server matching "nowhere".')
   await sayAgain('server join harbour', 'Joining Harbour town…')

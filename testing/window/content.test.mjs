@@ -83,7 +83,7 @@ test('content that the launcher may not fetch is installed once the player has d
   const downloads = path.join(app.home, 'Downloads')
   fs.mkdirSync(downloads, { recursive: true })
   await app.call('save_settings', { settings: { ...(await app.call('get_settings')), manual_download_folders: [downloads] } })
-  await app.inPage(() => location.reload())
+  await app.reload()
 
   await app.click('nav button', 'Content')
   await app.click('main section button', 'Add content')

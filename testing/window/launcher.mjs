@@ -199,15 +199,16 @@ export async function startLauncher(t, { args = [], program = binary, desktop, w
   const waitFor = (selector, text) => until(`${selector} ${text ?? ''}`, () => find(selector, text))
   const elementPath = async (selector, text) => `element/${Object.values(await waitFor(selector, text))[0]}`
   /** False when something covers the element, or it has left the page. What is out of sight is scrolled to first. */
-  const clickOnce = async (element) => {
+  const pressOnce = async (element, press) => {
     await session('POST', 'execute/sync', { script: scrollThere, args: [element] }).catch(() => {})
-    return session('POST', `element/${Object.values(element)[0]}/click`, {}).then(
+    return press().then(
       () => true,
       (error) => {
         if (!/intercepted|stale|not interactable/.test(error.kind)) throw error
       },
     )
   }
+  const clickOnce = (element) => pressOnce(element, () => session('POST', `element/${Object.values(element)[0]}/click`, {}))
 
   const app = {
     ...desktop,
@@ -225,9 +226,11 @@ export async function startLauncher(t, { args = [], program = binary, desktop, w
     },
     async doubleClick(selector, text) {
       const click = [{ type: 'pointerDown', button: 0 }, { type: 'pointerUp', button: 0 }]
-      const move = { type: 'pointerMove', x: 0, y: 0, origin: await waitFor(selector, text) }
-      const actions = [move, ...click, { type: 'pause', duration: 100 }, ...click]
-      await session('POST', 'actions', { actions: [{ type: 'pointer', id: 'mouse', actions }] })
+      await until(`a double click on ${selector}`, async () => {
+        const origin = await waitFor(selector, text)
+        const actions = [{ type: 'pointerMove', x: 0, y: 0, origin }, ...click, { type: 'pause', duration: 100 }, ...click]
+        return pressOnce(origin, () => session('POST', 'actions', { actions: [{ type: 'pointer', id: 'mouse', actions }] }))
+      })
     },
     /** Clicks the control that the user knows by this name. */
     async use(name) {
@@ -266,6 +269,14 @@ export async function startLauncher(t, { args = [], program = binary, desktop, w
       // The picture is taken with the next change of what is drawn, so there must be one.
       await app.inPage(() => void document.body.animate([{ opacity: 0.999 }, { opacity: 1 }], 3000))
       fs.writeFileSync(path.join(folder, name), Buffer.from(await session('GET', 'screenshot'), 'base64'))
+    },
+    /** Loads the page anew, and waits until it is no longer the old one that answers. */
+    async reload() {
+      await app.inPage(() => {
+        window.isOld = true
+        setTimeout(() => location.reload())
+      })
+      await until('the new page', () => app.inPage(() => !window.isOld && document.readyState === 'complete').catch(() => false))
     },
     address: () => session('GET', 'url'),
     /** Ends the launcher as the user does. */

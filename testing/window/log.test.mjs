@@ -21,7 +21,7 @@ test('a log is followed, uploaded, copied and searched, and starts over with the
   const choice = { minecraftVersion: '1.20.1', loader: 'vanilla', loaderVersion: 'stable' }
   const instance = await app.call('create_custom_instance', { name: 'My game', ...choice })
   await app.call('update_instance', { instance: { ...instance, extra_jvm_args: ['-Dgame.stays=true'] } })
-  await app.inPage(() => void setTimeout(() => location.reload()))
+  await app.reload()
 
   const focused = () => app.inPage(() => document.activeElement.textContent || document.activeElement.placeholder)
   const goTo = (name) =>
@@ -78,7 +78,7 @@ test('a game that Java refuses to start shows why', async (t) => {
   const choice = { minecraftVersion: '1.20.1', loader: 'vanilla', loaderVersion: 'stable' }
   const instance = await app.call('create_custom_instance', { name: 'My game', ...choice })
   await app.call('update_instance', { instance: { ...instance, extra_jvm_args: ['-XX:+Nonsense'] } })
-  await app.inPage(() => void setTimeout(() => location.reload()))
+  await app.reload()
   await app.click('main button', 'PLAY')
   await app.waitFor('[role=dialog]', "Unrecognized VM option 'Nonsense'")
   await app.waitFor('[role=dialog] header', 'Crashed (exit code 1)') // and no toast over the last lines

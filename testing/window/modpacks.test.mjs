@@ -15,7 +15,7 @@ async function startPlaying(t, options = {}) {
   const app = await startLauncher(t, { env: stays, ...options, services })
   await app.waitFor('main')
   await app.call('add_offline_account', { username: 'Juniper' })
-  await app.inPage(() => location.reload())
+  await app.reload()
   await app.waitFor('h1', 'Your next world starts here')
   return { app, services }
 }
@@ -67,7 +67,7 @@ async function findForbiddenFile(app, services) {
   fs.mkdirSync(folder, { recursive: true })
   const settings = await app.call('get_settings')
   await app.call('save_settings', { settings: { ...settings, manual_download_folders: [folder] } })
-  await app.inPage(() => location.reload())
+  await app.reload()
   return { fileName, bytes: Buffer.from(await file.arrayBuffer()), download: path.join(folder, fileName) }
 }
 

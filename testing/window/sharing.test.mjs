@@ -16,7 +16,7 @@ const filesWith = (folder, text) =>
 
 async function newInstance(app, name) {
   const { id } = await app.call('create_custom_instance', { name, minecraftVersion: '1.20.1', loader: 'fabric', loaderVersion: 'stable' })
-  await app.inPage(() => location.reload())
+  await app.reload()
   await app.waitFor('nav button', 'Instances')
   await app.click('nav button', 'Instances')
   await app.click('main li button', name)
@@ -59,7 +59,7 @@ test('friends install a shared pack by its link, and get its updates', async (t)
   const friend = await startLauncher(t, { services, env: { JAVA_TOOL_OPTIONS: '-Dgame.stays=true' } })
   await friend.waitFor('main')
   await friend.call('add_offline_account', { username: 'Juniper' })
-  await friend.inPage(() => location.reload())
+  await friend.reload()
   await friend.waitFor('nav button', 'Juniper')
   await friend.startAgain([link])
   await friend.use('Install')
