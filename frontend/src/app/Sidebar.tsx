@@ -63,7 +63,7 @@ export function Sidebar(props: SidebarProps) {
         </button>
       )}
 
-      <ul className="menu-scroll flex min-h-0 flex-col gap-0.5 overflow-y-auto [@media(height<700px)]:gap-0">
+      <ul className="menu-scroll -m-1 flex min-h-0 flex-col gap-0.5 overflow-y-auto p-1 [@media(height<700px)]:gap-0">
         {viewTable.map(({ id, entry, needsInstance }) => {
           if (!entry) return null
           const active = id === view || (id === 'instances' && view === 'instance-settings')
