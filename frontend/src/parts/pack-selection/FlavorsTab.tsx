@@ -141,9 +141,10 @@ function Group({ group, onChange, onAddChoice, onRemove }: GroupProps) {
           <ChoiceLine
             key={choice.id}
             choice={choice}
+            isDefault={index === 0}
             onChange={fields => change({ choices: group.choices.with(index, { ...choice, ...fields }) })}
-            onMakeDefault={() => change({ choices: group.choices.map(one => ({ ...one, default: one === choice })) })}
-            onRemove={group.choices.length > 2 ? () => change({ choices: withDefault(group.choices.toSpliced(index, 1)) }) : undefined}
+            onMakeDefault={() => change({ choices: inOrder([choice, ...group.choices.toSpliced(index, 1)]) })}
+            onRemove={group.choices.length > 2 ? () => change({ choices: inOrder(group.choices.toSpliced(index, 1)) }) : undefined}
           />
         ))}
       </div>
@@ -154,25 +155,25 @@ function Group({ group, onChange, onAddChoice, onRemove }: GroupProps) {
   )
 }
 
-/** One choice of a group is always the one that players start with. */
-const withDefault = (choices: Choice[]) =>
-  choices.some(choice => choice.default) ? choices : choices.with(0, { ...choices[0]!, default: true })
+/** Players start with a group's first choice: a pack has no other way to say which. */
+const inOrder = (choices: Choice[]) => choices.map((choice, index) => ({ ...choice, default: index === 0 }))
 
 interface ChoiceProps {
   choice: Choice
+  isDefault: boolean
   onChange: (fields: Partial<Choice>) => void
   onMakeDefault: () => void
   onRemove: (() => void) | undefined
 }
 
-function ChoiceLine({ choice, onChange, onMakeDefault, onRemove }: ChoiceProps): ReactNode {
+function ChoiceLine({ choice, isDefault, onChange, onMakeDefault, onRemove }: ChoiceProps): ReactNode {
   const t = useTranslate()
   return (
     <div className="flex items-center gap-2">
       <button
         type="button"
         role="radio"
-        aria-checked={choice.default}
+        aria-checked={isDefault}
         aria-label={t('instanceSettings.export.modal.defaultChoice')}
         title={t('instanceSettings.export.modal.defaultChoice')}
         onClick={onMakeDefault}
