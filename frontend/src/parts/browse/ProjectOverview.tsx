@@ -4,7 +4,7 @@ import type { TextKey } from '../../i18n/translate'
 import type { ContentVersion, ProjectDetail, SearchHit } from '../../native/records'
 import { Skeleton } from '../../ui/layout'
 import { MarkdownText } from '../../ui/MarkdownText'
-import { loaderNamed } from '../version-picker/loaders'
+import { loadersOf } from '../version-picker/loaders'
 import { gameVersionsOf } from './browse'
 import { Gallery } from './Gallery'
 
@@ -49,11 +49,10 @@ export function ProjectOverview({ hit, detail, latest, loading }: Props) {
 function Facts({ hit, latest }: Pick<Props, 'hit' | 'latest'>) {
   const t = useTranslate()
   const locale = useLocale()
-  const loaders = latest?.loaders.map(loaderNamed).join(', ')
   const facts: [TextKey, string | null | undefined][] = [
     ['browse.factVersion', latest?.version_number],
     ['browse.factMinecraft', latest && gameVersionsOf(latest).join(', ')],
-    ['browse.factLoader', loaders],
+    ['browse.factLoader', latest && loadersOf(latest).join(', ')],
     ['browse.factUpdated', hit.date_modified && daysAgo(hit.date_modified, locale)],
   ]
   const known = facts.filter(([, value]) => value)

@@ -8,7 +8,7 @@ import { Button, Spinner } from '../../ui/Button'
 import { Badge } from '../../ui/Chip'
 import { Collapsible, Skeleton } from '../../ui/layout'
 import { MarkdownText } from '../../ui/MarkdownText'
-import { loaderNamed } from '../version-picker/loaders'
+import { loadersOf } from '../version-picker/loaders'
 import { gameVersionsOf } from './browse'
 
 interface Project {
@@ -108,7 +108,7 @@ export function VersionList(props: Props) {
 }
 
 const describe = (version: ContentVersion) =>
-  [gameVersionsOf(version), version.loaders.map(loaderNamed)].filter(list => list.length > 0).map(list => list.join(', ')).join(' · ')
+  [gameVersionsOf(version), loadersOf(version)].filter(list => list.length > 0).map(list => list.join(', ')).join(' · ')
 
 interface ChangelogProps extends Project {
   versionId: string
