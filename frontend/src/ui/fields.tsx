@@ -87,7 +87,7 @@ export function NumberField({ value, onChange, min, max, step = 1, placeholder, 
 
   const commit = () => {
     const number = readNumber(text, min, max)
-    setText(number === undefined ? shown : String(number ?? ''))
+    setText(shown) // as in a text field
     if (number !== undefined && number !== value) onChange(number)
   }
   const stepBy = (change: number) => {

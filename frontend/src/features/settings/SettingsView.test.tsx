@@ -37,6 +37,8 @@ test('every change is kept at once, within its bounds', async () => {
   expect(now().default_resolution).toBeNull()
   await enter('Maximum memory (-Xmx)', '2000000')
   expect(now().default_max_memory_mb).toBe(16384)
+  await enter('Maximum memory (-Xmx)', '')
+  expect((control('Maximum memory (-Xmx)') as HTMLInputElement).value).toBe('16384')
   await enter('Pre-launch command', '  gamemoded ')
   expect(now().pre_launch_command).toBe('gamemoded')
   await enter('Pre-launch command', '  ')
@@ -50,7 +52,7 @@ test('a theme brings its accent; an unknown one is left as it is', async () => {
   expect(now().theme).toBe('none of ours')
   await press('Ocean')
   expect(now()).toMatchObject({ theme: 'ambrel-ocean', accent_color: '#06b6d4' })
-  await press('OLED (true black)')
+  await press('OLED')
   expect(now()).toMatchObject({ theme: 'ambrel-dark', accent_color: null })
 })
 
