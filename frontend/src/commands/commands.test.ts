@@ -134,7 +134,7 @@ test('an update of all content tells what it did, and each reason once', async (
   })
   useInstances.setState({ instances: [instance({ id: 'a', name: 'A' })], selectedId: 'a' })
   await runCommandLine('content update-all', commandTable, { fail } as unknown as CommandContext)
-  expect(fail.mock.calls[0]![0].message).toBe('Updated Lamps.\n2 item(s) could not be updated.\nDoors, Tables: no network')
+  expect(fail.mock.calls[0]![0].message).toBe('Updated Lamps.\n2 item(s) could not be updated.\nno network (Doors, Tables)')
 })
 
 test('`Vornick help` lists exactly these commands', () => {

@@ -13,14 +13,14 @@ export const modKey = ({ managed, path }: InstalledMod) => `${managed ? 'pack' :
 export const projectKey = ({ source, project_id }: InstalledMod) => `${source}:${project_id}`
 export const displayName = ({ title, name }: InstalledMod) => title || name
 
-/** What failed: a line for each reason, with the names of all that it kept from it. */
+/** Why something failed: a line for each reason, with the names of all that it befell. */
 export function reasonsOf(failed: readonly ContentFailure[]) {
   const names = new Map<string, string[]>()
   for (const { name, reason } of failed) {
     const text = errorText(reason)
     names.set(text, [...(names.get(text) ?? []), name])
   }
-  return [...names].map(([reason, all]) => `${all.join(', ')}: ${reason}`).join('\n')
+  return [...names].map(([reason, all]) => `${reason} (${all.join(', ')})`).join('\n')
 }
 
 export const useInstalledMods = (instanceId: string | null) =>

@@ -139,10 +139,10 @@ test('a failed update is no praise: its reason shows', async () => {
   await settle()
   await press('Update all')
   await settle()
-  expect(document.querySelector('[role=alert]')?.textContent).toContain('Doors: busy')
+  expect(document.querySelector('[role=alert]')?.textContent).toContain('busy (Doors)')
   await press('Update 1')
   await settle()
-  expect(onError).toHaveBeenCalledWith(expect.stringContaining('\nLamp, Door: network error'))
+  expect(onError).toHaveBeenCalledWith(expect.stringContaining('\nnetwork error (Lamp, Door)'))
 })
 
 test("a locked pack's content offers to unlock it, and the player's own can be changed", async () => {
