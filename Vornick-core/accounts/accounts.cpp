@@ -104,10 +104,8 @@ AccountStore Accounts::remove(const std::string& id) {
     const auto forget = [&](AccountStore& store) {
         std::erase_if(store.accounts, [&](const Account& account) { return account.id == id; });
         if (store.selected != id) return;
-        if (store.accounts.empty())
-            store.selected.reset();
-        else
-            store.selected = store.accounts.front().id;
+        if (store.accounts.empty()) store.selected.reset();
+        else store.selected = store.accounts.front().id;
     };
     return change(forget, false);
 }

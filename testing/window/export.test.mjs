@@ -55,6 +55,8 @@ test('a file for a friend takes one press; what is in it can be chosen, saved an
   await app.use('Enable flavors (unsup)')
   await app.use('Add flavor group')
   await app.type('input[aria-label="Group name"]', 'Map style\uE007')
+  await app.type('[role=radiogroup] > div:last-child input', 'Big\uE007')
+  await app.click('[role=radiogroup] > div:last-child [role=radio]')
   await app.screenshot('export-flavors.png')
   await app.click('[role=tab]', 'Mods')
   await app.waitFor('[role=gridcell]', 'Flavor')
@@ -86,6 +88,7 @@ test('a file for a friend takes one press; what is in it can be chosen, saved an
   const optional = names.filter((name) => name.endsWith('.pw.toml') && read(archive, name).includes('For long evenings'))
   assert.equal(optional.length, 1)
   assert.match(read(archive, 'unsup.toml'), /Map style/)
+  assert.match(read(archive, 'unsup.toml').match(/name = .*/g).join(), /Map style\W+name = .Big/, 'players start with the first choice')
 
   // What changed is not lost to a click beside it.
   await app.type('input[aria-label="Author"]', 'Ada\uE007')
