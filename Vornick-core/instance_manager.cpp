@@ -1,7 +1,7 @@
 #include "Vornick-core/instance_manager.h"
 
 #include "Vornick-core/error.h"
-#include "base/digest.h"
+#include "Vornick-core/removal.h"
 #include "base/names.h"
 #include "base/text.h"
 #include "base/trash.h"
@@ -17,23 +17,6 @@ std::string id_from(std::string_view name) {
     std::string id = base::slug(name).substr(0, longest);
     if (id.ends_with('-')) id.pop_back();
     return id.empty() ? "instance" : id;
-}
-
-// Takes a folder out of sight at once: deleting gigabytes takes its time, and nobody must find half of them.
-// It only moves, since a full disk may leave no room for anything new.
-fs::path discard(const Paths& paths, const fs::path& folder) {
-    with_io_errors([&] { base::create_folders(paths.removed_dir()); });
-    const fs::path away = paths.removed_dir() / base::hex(base::random_bytes(8));
-    std::error_code error;
-    fs::rename(folder, away, error);
-    if (error && error != std::errc::no_such_file_or_directory) throw IoError(folder, error);
-    return away;
-}
-
-void delete_folder(const fs::path& folder) {
-    std::error_code error;
-    fs::remove_all(folder, error);
-    if (error) throw IoError(folder, error);
 }
 
 void sort_for_display(std::vector<Instance>& instances) {

@@ -50,13 +50,14 @@ void forget(const Launcher& launcher, const std::string& instance_id, const std:
     });
 }
 
-// The name of the file that is off may be taken.
-void switch_off(const ContentFolder& content, const std::string& path, bool of_pack) {
+// The name of the file that is off may be taken, by an older copy or by the player's file beside the pack's.
+void switch_off(const ContentFolder& content, const ContentRecords& records, const std::string& path) {
     std::error_code missing;
     if (content.switch_off(path) || !fs::exists(content.plain(path), missing)) return;
-    const fs::path off = content.switched_off(path);
-    if (of_pack) content.step_aside(path + ".disabled");  // the player's
-    else if (!base::move_to_trash(off) && !ContentFolder::remove(off)) throw failed_on(off);
+    const std::string off = path + std::string(packwiz::off_ending);
+    if (records.pack_lists(path)) content.step_aside(off);
+    else keep_own(content, records, path, off);
+    if (!ContentFolder::remove(content.plain(off))) throw failed_on(content.plain(off));
     content.switch_off(path);
 }
 
@@ -93,7 +94,7 @@ void set_content_enabled(const Launcher& launcher, const std::string& instance_i
             if (!replace_own(content, records, path)) throw failed_on(content.plain(path));
             forget(launcher, instance_id, path);
         } else {
-            switch_off(content, path, of_pack);
+            switch_off(content, records, path);
         }
     });
 }

@@ -24,13 +24,16 @@ packwiz::ManagedMod pack_mod(const std::string& name, const std::string& project
             .modrinth_id = project};
 }
 
-UserItem own_mod(const std::string& name, const std::string& project) {
+// Its file is as it came while it holds these bytes.
+UserItem own_mod(const std::string& name, const std::string& project, const std::string& bytes = "") {
     return {.name = name,
             .filename = name + ".jar",
             .path = "mods/" + name + ".jar",
             .category = "mods",
             .modrinth_id = project,
-            .source = "modrinth"};
+            .source = "modrinth",
+            .hash = base::hex_digest(base::DigestKind::sha1, bytes),
+            .hash_format = "sha1"};
 }
 
 std::string error_of(const auto& action) {
@@ -76,14 +79,10 @@ TEST_CASE_FIXTURE(ContentFixture, "files are switched off and on, and removed") 
     CHECK(list() == Rows{"-mods/dropped.jar", "-mods/mine.jar", "+mods/other.jar", "-mods/pack.jar pack"});
     set_content_enabled(launcher, "a", "mods/mine.jar", true);
 
-    // An older copy that is off gives way.
-    write("mods/dropped.jar", "newer");
-    set_content_enabled(launcher, "a", "mods/dropped.jar", false);
-    CHECK(files()["mods/dropped.jar.disabled"] == "newer");
-    write("mods/dropped.jar", "newest");
-    set_content_enabled(launcher, "a", "mods/dropped.jar", true);  // as it is
-    CHECK(files()["mods/dropped.jar"] == "newest");
-    set_content_enabled(launcher, "a", "mods/dropped.jar", false);
+    write("mods/mine.jar.disabled", "other");
+    set_content_enabled(launcher, "a", "mods/mine.jar", true);  // as it is
+    CHECK(files()["mods/mine.jar"] == "mods/mine.jar");
+    fs::remove(game / "mods/mine.jar.disabled");
 
     set_modpack_locked(launcher, "a", true);
     set_content_enabled(launcher, "a", "mods/mine.jar", false);
@@ -101,6 +100,23 @@ TEST_CASE_FIXTURE(ContentFixture, "files are switched off and on, and removed") 
     for (const char* path : {"mods/mine.jar", "mods/dropped.jar", "mods/none.jar"}) remove_content(launcher, "a", path);
     CHECK(list() == Rows{"+mods/other.jar", "+mods/pack.jar pack"});
     CHECK(own() == std::vector{own_mod("other", "O")});
+}
+
+TEST_CASE("a file that is switched off leaves another one that is off already") {
+    for (const bool on_disk : {true, false}) {
+        const ContentFixture in(on_disk);
+        in.record_own({own_mod("mine", "M", "mine")});
+        for (const std::string name : {"dropped", "mine"}) {
+            in.write("mods/" + name + ".jar.disabled", name);
+            in.write("mods/" + name + ".jar", "newer");
+            set_content_enabled(in.launcher, "a", "mods/" + name + ".jar", false);
+        }
+        Files files = {{"mods/dropped.jar.disabled", "newer"}, {"mods/mine.jar.disabled", "newer"}};
+        const fs::path trash = fs::path(std::getenv("HOME")) / ".local/share/Trash/files/dropped.jar.disabled";
+        if (in.folder.path().parent_path() == "/dev/shm") files["mods/dropped (2).jar.disabled"] = "dropped";
+        else CHECK(base::read_file(trash) == "dropped");
+        CHECK(in.files() == files);
+    }
 }
 
 TEST_CASE("only what nobody else has goes to the trash") {
@@ -158,7 +174,7 @@ TEST_CASE_FIXTURE(ContentFixture, "of two files of one name the pack's stays") {
     for (const auto& c : cases) {
         CAPTURE(c.name);
         record_pack({pack_mod("x", "X")});
-        record_own({own_mod("x", "X")});
+        record_own({own_mod("x", "X", "player's")});
         write("mods/x.jar", "player's");
         write("mods/x.jar.disabled", "pack's");
         CHECK(list() == Rows{"-mods/x.jar pack", "+mods/x.jar"});
@@ -177,7 +193,7 @@ TEST_CASE_FIXTURE(ContentFixture, "locking brings the pack's content back") {
     UserItem elsewhere = own_mod("c", "");
     elsewhere.modrinth_id.reset();
     elsewhere.curseforge_id = 5;
-    record_own({own_mod("a-2", "A"), own_mod("mine", "M"), elsewhere});
+    record_own({own_mod("a-2", "A", "mine"), own_mod("mine", "M"), elsewhere});
     const Files before = {{"mods/a-1.jar.disabled", "pack"},
                           {"mods/a-2.jar", "mine"},
                           {"mods/off.jar.disabled", "off"},

@@ -11,6 +11,8 @@
 
 #include <doctest/doctest.h>
 
+#include <algorithm>
+
 using namespace Vornick_core;
 using testing::ContentFile;
 
@@ -169,34 +171,49 @@ TEST_CASE("what the player put in place of a project's file is never lost") {
     for (const bool on_disk : {true, false}) {
         Installs in(on_disk);
         const bool has_trash = in.folder.path().parent_path() != "/dev/shm";
-        for (const char* name : {"Renamed", "Same", "SameOff", "Removed", "Untouched"}) {
+        for (const char* name : {"Renamed", "Same", "SameOff", "Unknown", "Removed", "Untouched"}) {
             in.publish(name, {{.name = std::string(name) + ".jar"}});
             CHECK(in.install(name) == "");
             if (name != std::string("Untouched")) in.write("mods/" + std::string(name) + ".jar", "by the player");
         }
         set_content_enabled(in.launcher, "a", "mods/SameOff.jar", false);
+        std::vector<UserItem> own = in.own();
+        std::ranges::find(own, "Unknown", &UserItem::name)->hash.clear();  // as in older records
+        in.record_own(own);
         in.publish("Renamed", {{.name = "Renamed-2.jar"}});
         in.publish("Untouched", {{.name = "Untouched-2.jar"}});
-        for (const char* name : {"Same", "SameOff"})
+        for (const char* name : {"Same", "SameOff", "Unknown"})
             in.publish(name, {{.name = std::string(name) + ".jar", .bytes = "newer"}});
-        CHECK(in.update().size() == 4);
+        CHECK(in.update().size() == 5);
         remove_content(in.launcher, "a", "mods/Removed.jar");
 
         Files files = {{"mods/Renamed-2.jar", "Renamed-2.jar"},
                        {"mods/Same.jar", "newer"},
                        {"mods/SameOff.jar.disabled", "newer"},
+                       {"mods/Unknown.jar", "newer"},
                        {"mods/Untouched-2.jar", "Untouched-2.jar"}};
         const fs::path trash = fs::path(std::getenv("HOME")) / ".local/share/Trash/files";
         if (has_trash) {
-            for (const char* name : {"Renamed.jar", "Same.jar", "SameOff.jar.disabled", "Removed.jar"})
+            for (const char* name : {"Renamed.jar", "Same.jar", "SameOff.jar.disabled", "Unknown.jar", "Removed.jar"})
                 CHECK(base::read_file(trash / name) == "by the player");
             CHECK(!fs::exists(trash / "Untouched.jar"));
         } else {
-            for (const char* name : {"Renamed.jar", "Same.jar", "SameOff (2).jar"})
+            for (const char* name : {"Renamed.jar", "Same.jar", "SameOff (2).jar", "Unknown.jar"})
                 files["mods/" + std::string(name) + ".disabled"] = "by the player";
         }
         CHECK(in.files() == files);
     }
+}
+
+TEST_CASE_FIXTURE(Installs, "a build under the name of the pack's switched-off mod stays beside both") {
+    publish("Lamps", {{.name = "lamps.jar"}});
+    record_pack({{.name = "Lamps", .filename = "lamps.jar", .path = "mods/lamps.jar", .modrinth_id = "Lamps"}});
+    write("mods/lamps.jar.disabled", "pack's");
+    write("mods/lamps.jar", "by the player");
+    CHECK(install("Lamps") == "");
+    CHECK(files() == Files{{"mods/lamps.jar", "lamps.jar"},
+                           {"mods/lamps.jar.disabled", "pack's"},
+                           {"mods/lamps (2).jar.disabled", "by the player"}});
 }
 
 TEST_CASE_FIXTURE(Installs, "a file never takes the place of another project's") {

@@ -6,6 +6,10 @@
 #include "packwiz/sync/pack_files.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <exception>
+#include <set>
 #include <utility>
 
 #include <unistd.h>
@@ -30,11 +34,44 @@ void record_digests(std::vector<NewContent>& all) {
     }
 }
 
+// A file that only has to move into place. Paths are in the game folder.
+struct Arrival {
+    UserItem item;
+    std::string staged, location;         // `location` has ".disabled" where the file is to be off
+    std::vector<std::string> making_way;  // other files with the same mod: a game with both does not start
+
+    static json::Fields json_fields() {
+        static constexpr json::Field fields[] = {
+            json::required<&Arrival::item>("item"),
+            json::required<&Arrival::staged>("staged"),
+            json::required<&Arrival::location>("location"),
+            json::required<&Arrival::making_way>("making_way"),
+        };
+        return {"Arrival", fields};
+    }
+};
+
+// Written down before the first move, and gone after the last: whoever finds it after a kill makes the rest. What is
+// required comes before what requires it.
+struct Journal {
+    std::vector<Arrival> arrivals;
+
+    static json::Fields json_fields() {
+        static constexpr json::Field fields[] = {json::required<&Journal::arrivals>("arrivals")};
+        return {"Journal", fields};
+    }
+};
+
+fs::path journal_of(const Launcher& launcher, const std::string& instance_id) {
+    return launcher.paths.instance_dir(instance_id) / "arriving_content.json";
+}
+
 class Placing {
 public:
-    Placing(const Launcher& launcher, const std::string& instance_id)
-        : record_file_(launcher.paths.user_content(instance_id)),
-          content_(launcher.paths.instance_game_dir(instance_id)), records_(content_records(launcher, instance_id)),
+    Placing(const Launcher& launcher, const std::string& instance_id, const std::stop_token& stop = {})
+        : record_file_(launcher.paths.user_content(instance_id)), journal_(journal_of(launcher, instance_id)),
+          content_(launcher.paths.instance_game_dir(instance_id), stop),
+          records_(content_records(launcher, instance_id)),
           mods_(packwiz::mods_by_id(launcher.paths.instance_game_dir(instance_id))) {
         records_.drop_missing(content_);
     }
@@ -46,7 +83,7 @@ public:
         return records_.pack_lists(item.path) || records_.pack_has(project) || records_.has_own(project);
     }
 
-    // Other files with the same mod, whichever provider they came from: a game with both does not start.
+    // Other files with the same mod, whichever provider they came from.
     std::set<std::string> same_mods(const NewContent& one) const {
         std::set<std::string> paths;
         for (const std::string& id : packwiz::mod_ids(one.file.path()))
@@ -55,53 +92,48 @@ public:
         return paths;
     }
 
-    // A file must never lie there unknown. One that replaces another of its name has a record already; until it is the
-    // new one's, that fits both files.
-    void announce(const std::vector<NewContent>& all) const {
-        for (const NewContent& one : all) base::remove_leftovers(one.file.path().parent_path());
-        change_record<UserContent>(record_file_, [&](UserContent& own) {
-            std::erase_if(own.items, [&](const UserItem& item) { return !records_.is_there(content_, item); });
-            for (const NewContent& one : all) {
-                const auto last = std::ranges::find(own.items, one.item.path, &UserItem::path);
-                if (last == own.items.end()) own.items.push_back(one.item);
-                else last->hash.clear();
-            }
-        });
-    }
-
-    void bring(NewContent& one) const {
+    Arrival plan(const NewContent& one) const {
         const std::string& path = one.item.path;
         const bool stays_off = one.as == NewContent::As::update && is_off(project_of(one.item));
-        const bool of_pack = records_.pack_lists(path);
-        if (stays_off && of_pack) throw ModpackError("the modpack has a file of this name");
+        if (stays_off && records_.pack_lists(path)) throw ModpackError("the modpack has a file of this name");
+        std::set<std::string> making_way;
         if (one.as == NewContent::As::wanted) {
+            making_way = same_mods(one);
             for (const packwiz::ManagedMod& mod : records_.pack)
-                if (is_of(mod, project_of(one.item)) && ContentFolder::accepts(mod.path)) content_.switch_off(mod.path);
-            for (const std::string& other : same_mods(one))
-                if (content_.has_file(other)) content_.step_aside(other);
+                if (mod.path != path && is_of(mod, project_of(one.item)) && is_packs(mod.path))
+                    making_way.insert(mod.path);
         }
-        const std::string off = path + std::string(packwiz::off_ending);
-        const bool has_old_copy = !stays_off && !of_pack && can_be_fetched(content_, records_, path, off);
-        if (of_pack) content_.switch_off(path);
-        if (!of_pack || records_.is_own(path)) keep_own(content_, records_, path, stays_off ? off : path);
-        one.file.commit_as(content_.plain(stays_off ? off : path), base::Flush::no);
-        if (has_old_copy) ContentFolder::remove(content_.plain(off));
+        return {.item = one.item,
+                .staged = (fs::path(path).parent_path() / one.file.path().filename()).string(),
+                .location = stays_off ? path + std::string(packwiz::off_ending) : path,
+                .making_way = {making_way.begin(), making_way.end()}};
     }
 
-    // The record as it is from now on; other versions of the same projects go.
-    void finish(const std::vector<NewContent>& all) const {
-        change_record<UserContent>(record_file_, [&](UserContent& own) {
-            for (const NewContent& one : all) {
-                const ProjectRef project = project_of(one.item);
-                std::erase_if(own.items, [&](const UserItem& item) {
-                    return item.path == one.item.path ||
-                           (is_of(item, project) &&
-                            (!ContentFolder::accepts(item.path) || replace_own(content_, records_, item.path)));
-                });
-                own.items.push_back(one.item);
+    // Each step may have been made before a kill, and then finds nothing to do.
+    void carry_out(const Journal& journal) const {
+        std::vector<const UserItem*> arrived;
+        std::exception_ptr failure;
+        for (const Arrival& arrival : journal.arrivals) try {
+                if (!bring(arrival)) break;
+                arrived.push_back(&arrival.item);
+            } catch (const base::FileError&) {
+                failure = std::current_exception();
+                break;
             }
-        });
+        record(arrived);
+        std::error_code ignored;
+        fs::remove(journal_, ignored);
+        if (failure) std::rethrow_exception(failure);
     }
+
+    void place(const Journal& journal) const {
+        for (const Arrival& arrival : journal.arrivals)
+            base::remove_leftovers(content_.plain(arrival.staged).parent_path());
+        base::replace_file(journal_, json::to_text(journal));
+        carry_out(journal);
+    }
+
+    void go_on() const { carry_out(load_record<Journal>(journal_)); }
 
 private:
     bool is_off(const ProjectRef& project) const {
@@ -109,7 +141,48 @@ private:
         return old != records_.own.end() && !fs::exists(content_.plain(old->path));
     }
 
-    const fs::path record_file_;
+    bool is_packs(const std::string& path) const {
+        return ContentFolder::accepts(path) && records_.pack_lists(path) && !records_.is_own(path);
+    }
+
+    void take_away(const std::string& path) const {
+        if (content_.has_file(path)) content_.step_aside(path);
+    }
+
+    // False when the file was lost on the way.
+    bool bring(const Arrival& arrival) const {
+        const std::string &path = arrival.item.path, off = path + std::string(packwiz::off_ending);
+        const fs::path staged = content_.plain(arrival.staged), target = content_.plain(arrival.location);
+        if (content_.has_file(arrival.staged)) {
+            if (is_packs(path)) take_away(path);
+            else keep_own(content_, records_, path, arrival.location);
+            if (std::rename(staged.c_str(), target.c_str()) != 0)
+                throw base::FileError(target, {errno, std::generic_category()});
+        } else if (!packwiz::is_as_it_came(arrival.item, target)) {
+            return false;
+        }
+        std::ranges::for_each(arrival.making_way, [&](const std::string& other) { take_away(other); });
+        const bool has_old_copy = arrival.location == path && !records_.pack_lists(path);
+        if (has_old_copy && can_be_fetched(content_, records_, path, off)) ContentFolder::remove(content_.plain(off));
+        return true;
+    }
+
+    // Other versions of the same projects go.
+    void record(const std::vector<const UserItem*>& arrived) const {
+        change_record<UserContent>(record_file_, [&](UserContent& own) {
+            std::erase_if(own.items, [&](const UserItem& item) { return !records_.is_there(content_, item); });
+            for (const UserItem* one : arrived) {
+                std::erase_if(own.items, [&](const UserItem& item) {
+                    return item.path == one->path ||
+                           (is_of(item, project_of(*one)) &&
+                            (!ContentFolder::accepts(item.path) || replace_own(content_, records_, item.path)));
+                });
+                own.items.push_back(*one);
+            }
+        });
+    }
+
+    const fs::path record_file_, journal_;
     const ContentFolder content_;
     ContentRecords records_;  // without items whose file is gone
     const std::multimap<std::string, std::string> mods_;
@@ -127,14 +200,22 @@ void check_lock(const Launcher& launcher, const std::string& instance_id, const 
         throw ModpackError("Unlock the modpack to change a modpack mod's version");
 }
 
+void finish_placement(const Launcher& launcher, const std::string& instance_id, const std::stop_token& stop) {
+    std::error_code ignored;
+    if (!fs::exists(journal_of(launcher, instance_id), ignored)) return;
+    with_io_errors([&] { Placing(launcher, instance_id, stop).go_on(); });
+}
+
 std::vector<UserItem> place(const Launcher& launcher, const std::string& instance_id, std::vector<NewContent> all) {
     return with_io_errors([&] {
         flush(all);
         record_digests(all);
         check_instance(launcher, instance_id);
+        finish_placement(launcher, instance_id);  // of which the disk refused the end
         const Placing placing(launcher, instance_id);
-        std::vector<NewContent> wanted;
-        for (NewContent& one : all) {
+        Journal journal;
+        std::vector<UserItem> placed;
+        for (const NewContent& one : all) {
             const std::set<std::string> same_mods = placing.same_mods(one);
             if (one.as == NewContent::As::dependency && (placing.is_provided(one.item) || !same_mods.empty())) continue;
             if (one.as == NewContent::As::update && !placing.records().has_own(project_of(one.item))) continue;
@@ -143,14 +224,11 @@ std::vector<UserItem> place(const Launcher& launcher, const std::string& instanc
                 for (const std::string& path : same_mods)
                     check_lock(launcher, instance_id, placing.records(), project_of(one.item), path);
             placing.records().check_path(one.item.path, project_of(one.item), one.item.name);
-            wanted.push_back(std::move(one));
+            journal.arrivals.push_back(placing.plan(one));
+            placed.push_back(one.item);
         }
-        placing.announce(wanted);
-        for (NewContent& one : wanted) placing.bring(one);
-        placing.finish(wanted);
-
-        std::vector<UserItem> placed;
-        for (NewContent& one : wanted) placed.push_back(std::move(one.item));
+        std::ranges::reverse(journal.arrivals);
+        if (!placed.empty()) placing.place(journal);
         return placed;
     });
 }

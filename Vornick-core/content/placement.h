@@ -27,8 +27,10 @@ void check_instance(const Launcher&, const std::string& instance_id);
 void check_lock(const Launcher&, const std::string& instance_id, const ContentRecords&, const ProjectRef&,
                 const std::string& path = "");
 
-// Answers which were placed. Should the launcher be killed in between, every file has its record all the same. Throws
-// CoreError.
+// Brings all of it into place, what the first one requires before it, and answers which were needed. Throws CoreError.
 std::vector<UserItem> place(const Launcher&, const std::string& instance_id, std::vector<NewContent>);
+
+// Goes on where the launcher was killed while it placed content. Does nothing when there is none. Throws CoreError.
+void finish_placement(const Launcher&, const std::string& instance_id, const std::stop_token& = {});
 
 }  // namespace Vornick_core

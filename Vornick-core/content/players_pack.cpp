@@ -25,6 +25,11 @@ To with_source_of(To out, const From& from) {
     return out;
 }
 
+// Lies there as long as the pack's record lists what is the player's.
+fs::path loan_of(const Launcher& launcher, const std::string& instance_id) {
+    return launcher.paths.instance_dir(instance_id) / "lent_content";
+}
+
 // The pack's record keeps its files, and no longer lists them as content.
 void give_to_player(const Launcher& launcher, const std::string& instance_id) {
     const packwiz::ContentFolder content(launcher.paths.instance_game_dir(instance_id));
@@ -43,6 +48,8 @@ void give_to_player(const Launcher& launcher, const std::string& instance_id) {
         }
     });
     with_io_errors([&] { record.save(launcher.paths.modpack_manifest(instance_id)); });
+    std::error_code ignored;
+    fs::remove(loan_of(launcher, instance_id), ignored);
 }
 
 void give_to_pack(const Launcher& launcher, const std::string& instance_id) {
@@ -61,12 +68,18 @@ void give_to_pack(const Launcher& launcher, const std::string& instance_id) {
         record.mods.push_back(*std::move(mod));
     }
     with_io_errors([&] {
+        base::replace_file(loan_of(launcher, instance_id), "");
         record.save(launcher.paths.modpack_manifest(instance_id));
         packwiz::disown(launcher.paths.user_content(instance_id), taken);
     });
 }
 
 }  // namespace
+
+void take_back_content(const Launcher& launcher, const std::string& instance_id) {
+    std::error_code ignored;
+    if (fs::exists(loan_of(launcher, instance_id), ignored)) give_to_player(launcher, instance_id);
+}
 
 void install_as_players(const Launcher& launcher, const std::string& instance_id,
                         const std::function<void()>& installation) {

@@ -142,7 +142,10 @@ TEST_CASE_FIXTURE(Fixture, "an import takes over the game, its group and where t
     write(game / "logs/latest.log", "noise");
     write(game / "mods/lamps.jar", "jar");
     write(game / "mods/.index/lamps.pw.toml",
-          "name = \"Lamps\"\nfilename = \"lamps.jar\"\n[update.curseforge]\nproject-id = 12\nfile-id = 34\n");
+          "name = \"Lamps\"\nfilename = \"lamps.jar\"\n[download]\nhash-format = \"sha1\"\n"
+          "hash = \"" +
+              base::hex_digest(base::DigestKind::sha1, "jar") +
+              "\"\n[update.curseforge]\nproject-id = 12\nfile-id = 34\n");
     write(game / "mods/.index/evil.pw.toml", "filename = \"../../x\"\n[update.modrinth]\nmod-id = \"x\"\n");
     fs::create_directory_symlink(game, game / "saves/round");
 
@@ -170,6 +173,7 @@ TEST_CASE_FIXTURE(Fixture, "an import takes over the game, its group and where t
     REQUIRE(items.size() == 1);
     CHECK(items[0].path == "mods/lamps.jar");
     CHECK(items[0].curseforge_file == 34);
+    CHECK(packwiz::is_as_it_came(items[0], copy / "mods/lamps.jar"));
     CHECK(fs::is_empty(launcher.paths.removed_dir()));
 
     std::stop_source stop;
@@ -194,5 +198,7 @@ TEST_CASE_FIXTURE(Fixture, "the app knows which project each of its files belong
                                .category = "mods",
                                .modrinth_id = "p1",
                                .modrinth_version = "v1",
-                               .source = "modrinth"});
+                               .source = "modrinth",
+                               .hash = "h1",
+                               .hash_format = "sha1"});
 }

@@ -45,7 +45,9 @@ std::vector<UserItem> content_of_profile(const Candidate& candidate) {
                       .path = path,
                       .category = folder,
                       .modrinth_id = project,
-                      .source = "modrinth"};
+                      .source = "modrinth",
+                      .hash = hash,
+                      .hash_format = "sha1"};
         if (!id.empty()) item.modrinth_version = id;
         out.push_back(std::move(item));
     }
@@ -65,6 +67,9 @@ std::optional<UserItem> read_note(const fs::path& file) {
         if (!base::is_plain_name(item.filename)) return {};
         if (item.name.empty()) item.name = item.filename;
         item.path = "mods/" + item.filename;
+        const json::Value download = at(root, "download");
+        item.hash = text_at(download, "hash");
+        item.hash_format = text_at(download, "hash-format");
         const json::Value update = at(root, "update"), modrinth = at(update, "modrinth"),
                           curseforge = at(update, "curseforge");
         if (const json::Value id = at(curseforge, "project-id"); id.is_number_integer())

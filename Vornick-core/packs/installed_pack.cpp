@@ -1,5 +1,7 @@
 #include "Vornick-core/packs/installed_pack.h"
 
+#include "Vornick-core/content/placement.h"
+#include "Vornick-core/content/players_pack.h"
 #include "Vornick-core/error.h"
 #include "Vornick-core/packs/packwiz/pack.h"
 #include "packwiz/content_kinds.h"
@@ -111,14 +113,16 @@ std::optional<packwiz::Source> kept_archive_provider(const Paths& paths, const I
 }
 
 void finish_installation(Launcher& launcher, const std::string& id, const std::stop_token& stop) {
+    finish_placement(launcher, id, stop);
     const packwiz::InstallPlace place = install_place(launcher.paths, id);
-    if (!is_interrupted(place)) return;
-    with_modpack_errors([&] {
-        with_io_errors([&] {
-            const base::Turn turn = packwiz::installation_turn(place.game_folder, stop);
-            finish_interrupted(place, follow_installed(launcher, id), stop);
+    if (is_interrupted(place))
+        with_modpack_errors([&] {
+            with_io_errors([&] {
+                const base::Turn turn = packwiz::installation_turn(place.game_folder, stop);
+                finish_interrupted(place, follow_installed(launcher, id), stop);
+            });
         });
-    });
+    take_back_content(launcher, id);
 }
 
 void finish_installations(Launcher& launcher) {

@@ -35,8 +35,8 @@ void take_back_versions(Instance&, const packwiz::Manifest& installed);
 bool follows_pack(const Launcher&, const Instance&);
 std::optional<packwiz::Source> kept_archive_provider(const Paths&, const Instance&);
 
-// For the start of the launcher, before anything else works on instances: installations that were killed are finished,
-// or undone where they cannot go on.
+// For the start of the launcher, before anything else works on instances: installations that were killed, of packs and
+// of the player's own content, are finished, or undone where they cannot go on.
 void finish_installations(Launcher&);
 // What killed ones left that nobody needs any more. May run beside other work.
 void remove_leftovers(const Launcher&);

@@ -104,8 +104,9 @@ struct Promises : Packs {
         for (const PublishedFile& mod : version.mods) {
             const std::string name = mod.path.substr(5);
             base::replace_file(there / ".minecraft/mods/.index" / (name + ".pw.toml"),
-                               "name = 'x'\nfilename = '" + name + "'\n[update.modrinth]\nmod-id = '" + mod.project_id +
-                                   "'\nversion = '" + mod.version_id + "'\n");
+                               "name = 'x'\nfilename = '" + name + "'\n[download]\nhash-format = 'sha512'\nhash = '" +
+                                   mod.sha512 + "'\n[update.modrinth]\nmod-id = '" + mod.project_id + "'\nversion = '" +
+                                   mod.version_id + "'\n");
         }
         id = import::import_external(launcher, {{other}, {}}, {"prism:valley"}, {}).at(0).id;
         if (on_imported) on_imported();
@@ -175,6 +176,8 @@ struct Promises : Packs {
         write(id, "mods/doors-1.jar", "doors-1.jar");
         change_record<UserContent>(launcher.paths.user_content(id), [&](UserContent& own) {
             UserItem item{.name = "Doors", .filename = "doors-1.jar", .path = "mods/doors-1.jar", .category = "mods"};
+            item.hash = doors[0].sha512;
+            item.hash_format = "sha512";
             item.source = provider();
             if (item.source == "modrinth") item.modrinth_id = doors[0].project_id;
             else item.curseforge_id = std::stoll(doors[0].project_id);

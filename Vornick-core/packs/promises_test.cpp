@@ -247,7 +247,9 @@ TEST_CASE_FIXTURE(Promises, "the player's own version of an unlocked pack's mod 
                       .filename = "lamps.jar",
                       .path = "mods/lamps.jar",
                       .category = "mods",
-                      .modrinth_id = "lamps"}};
+                      .modrinth_id = "lamps",
+                      .hash = base::hex_digest(base::DigestKind::sha1, "own"),
+                      .hash_format = "sha1"}};
     });
     pack.add_mod("Lamps", "lamps.jar", "pack 2");
     pack.publish("2");

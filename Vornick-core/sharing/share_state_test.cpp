@@ -2,6 +2,8 @@
 
 #include "Vornick-core/content/changes.h"
 #include "Vornick-core/content/installed.h"
+#include "Vornick-core/content/players_pack.h"
+#include "Vornick-core/packs/installed_pack.h"
 #include "Vornick-core/sharing/relink.h"
 #include "Vornick-core/sharing/share_files.h"
 #include "Vornick-core/sharing/sharing_fixture.h"
@@ -121,9 +123,9 @@ TEST_CASE("what comes from the shared copy is its author's to change, and goes w
     all.launcher.instances.create({.id = "b", .name = "b", .minecraft_version = "1.20.1", .modpack_locked = false});
     relink_share(all.launcher, "b", first.repo_url);
     const auto sync = [&] { sync_from_shared(all.launcher, "b", [](const LaunchProgress&) {}, {}); };
-    const auto mods = [&] {
+    const auto mods = [&](const std::string& id = "b") {
         std::string out;
-        for (const InstalledMod& mod : list_mods(all.launcher, "b"))
+        for (const InstalledMod& mod : list_mods(all.launcher, id))
             out += mod.filename + (mod.managed      ? " of the pack, "
                                    : mod.project_id ? " from " + mod.source + ", "
                                                     : ", ");
@@ -132,6 +134,15 @@ TEST_CASE("what comes from the shared copy is its author's to change, and goes w
     sync();
     CHECK(mods() == "own.jar, doors.jar from curseforge, lamps.jar from modrinth, ");
     CHECK_FALSE(has_unpublished_changes(all.launcher, "b"));
+
+    // As a kill in the middle of it would leave the instance.
+    install_as_players(all.launcher, "b", [&] {
+        const Paths& paths = all.launcher.paths;
+        base::fs::copy(paths.instance_dir("b"), paths.instance_dir("killed"), base::fs::copy_options::recursive);
+    });
+    CHECK(mods("killed").find("of the pack") != std::string::npos);
+    finish_installations(all.launcher);
+    CHECK(mods("killed") == mods());
 
     remove_content(all.launcher, "b", "mods/doors.jar");
     CHECK(mods() == "own.jar, lamps.jar from modrinth, ");

@@ -8,6 +8,9 @@
 #include "base/trash.h"
 #include "packwiz/providers/fetch.h"
 #include "packwiz/providers/provider.h"
+#include "packwiz/sync/content_folder.h"
+
+#include <algorithm>
 
 namespace Vornick_core::saves {
 namespace {
@@ -25,12 +28,20 @@ ResolvedVersion choose_version(packwiz::Provider& provider, const std::string& p
     throw ModpackError("No datapack version for Minecraft " + fit.game_version);
 }
 
+// What cannot be fetched again goes to the trash or, where there is none, stays beside its place, switched off.
+void keep(const fs::path& datapack) {
+    std::error_code missing;
+    if (!fs::exists(datapack, missing) || base::move_to_trash(datapack) || datapack.extension() == ".disabled") return;
+    packwiz::ContentFolder(datapack.parent_path()).step_aside(datapack.filename().string());
+}
+
 // Of the same project: whatever form its file has.
-void remove_former(const fs::path& saves, const fs::path& index, const std::string& world, const std::string& former,
-                   const std::string& installed) {
-    for (const std::string& name : {former, former + ".disabled"}) try {
-            if (name != installed) remove_datapack(saves, world, name, index);
-        } catch (const CoreError&) {
+void remove_former(const fs::path& datapacks, const TrackedDatapack& former, const std::string& installed) {
+    for (const std::string& name : {former.filename, former.filename + ".disabled"}) try {
+            if (name == installed) continue;
+            if (can_be_fetched(former, datapacks / name)) fs::remove(datapacks / name);
+            else keep(datapacks / name);
+        } catch (const std::system_error&) {
             // It stays beside the new one, where the user can remove it.
         }
 }
@@ -55,8 +66,11 @@ std::string install_datapack(const Launcher& launcher, const std::string& instan
             const fs::path target = datapacks_dir(saves, world) / version.filename;
             try {
                 base::PendingFile file = packwiz::fetch_file(version, target, launcher.cf_key(), stop);
-                if (!is_from_provider(index, world, version.filename))
-                    base::move_to_trash(target, base::Removal::to_trash);  // the player's own
+                installed.sha1 = base::file_digest(base::DigestKind::sha1, file.path());
+                const auto is_there = [&](const TrackedDatapack& one) {
+                    return one.filename == version.filename && can_be_fetched(one, target);
+                };
+                if (std::ranges::none_of(load_record<DatapackIndex>(index).worlds[world], is_there)) keep(target);
                 file.commit(base::Flush::yes);
             } catch (const packwiz::CorruptDownload&) {
                 throw ModpackError("Downloaded file failed hash verification");
@@ -69,7 +83,7 @@ std::string install_datapack(const Launcher& launcher, const std::string& instan
     // It is there: what fails from here on costs only what the list says of it.
     auto before = load_record<DatapackIndex>(index);
     for (const TrackedDatapack& one : before.worlds[world])
-        if (one.project_id == project_id) remove_former(saves, index, world, one.filename, installed.filename);
+        if (one.project_id == project_id) remove_former(datapacks_dir(saves, world), one, installed.filename);
     if (const auto project = provider->project(project_id)) {
         installed.title = project->title;
         installed.description = project->description;

@@ -13,13 +13,15 @@ using namespace Vornick_core::saves;
 namespace {
 
 struct World {
-    base::PrivateFolder folder{fs::temp_directory_path()};
+    base::PrivateFolder folder;
     Launcher launcher{folder.path()};
     testing::StandIn server;
     testing::ContentServices content{server};
     const std::string services = base::services_document();
 
-    World() {
+    // In memory, if there is any, nothing has a trash.
+    explicit World(bool on_disk = true)
+        : folder(!on_disk && fs::exists("/dev/shm") ? "/dev/shm" : fs::temp_directory_path()) {
         base::use_services(server.services());
         launcher.instances.create({.id = "i", .minecraft_version = "1.20.1"});
         base::create_folders(launcher.paths.instance_saves_dir("i") / "w");
@@ -74,6 +76,43 @@ TEST_CASE("the player's own datapack of the same name goes to the trash") {
     const fs::path trash = fs::path(std::getenv("HOME")) / ".local/share/Trash/files";
     CHECK(base::read_file(trash / "caves.zip") == "own");
     CHECK_FALSE(fs::exists(trash / "caves.2.zip"));
+}
+
+TEST_CASE("what the player made of a provider's datapack is never lost") {
+    for (const bool on_disk : {true, false}) {
+        World world(on_disk);
+        const bool has_trash = world.folder.path().parent_path() != "/dev/shm";
+        const fs::path datapacks = datapacks_dir(world.launcher.paths.instance_saves_dir("i"), "w");
+        const auto publish = [&](const std::string& name, const std::string& file, const std::string& bytes) {
+            world.content.publish("modrinth", {.title = name,
+                                               .type = "datapack",
+                                               .files = {{.name = file, .bytes = bytes, .loaders = {"datapack"}}},
+                                               .id = name});
+        };
+        for (const std::string name : {"updated", "replaced", "removed", "untouched"}) {
+            publish(name, name + ".zip", "1");
+            CHECK(world.install("modrinth", name) == name + ".zip");
+            if (name != "untouched") base::replace_file(datapacks / (name + ".zip"), "edited");
+        }
+        for (const std::string name : {"updated", "untouched"}) publish(name, name + "-2.zip", "2");
+        for (const std::string name : {"updated", "replaced", "untouched"}) world.install("modrinth", name);
+        remove_datapack(world.launcher.paths.instance_saves_dir("i"), "w", "removed.zip",
+                        world.launcher.paths.datapacks_index("i"));
+
+        std::map<std::string, std::string> files,
+            expected = {{"updated-2.zip", "2"}, {"replaced.zip", "1"}, {"untouched-2.zip", "2"}};
+        const fs::path trash = fs::path(std::getenv("HOME")) / ".local/share/Trash/files";
+        if (has_trash) {
+            for (const char* name : {"updated.zip", "replaced.zip", "removed.zip"})
+                CHECK(base::read_file(trash / name) == "edited");
+            CHECK_FALSE(fs::exists(trash / "untouched.zip"));
+        } else {  // where the page asks before it removes
+            for (const char* name : {"updated.zip.disabled", "replaced.zip.disabled"}) expected[name] = "edited";
+        }
+        for (const auto& file : fs::directory_iterator(datapacks))
+            files[file.path().filename()] = base::read_file(file.path());
+        CHECK(files == expected);
+    }
 }
 
 TEST_CASE("a datapack for a world that is gone makes no new one") {

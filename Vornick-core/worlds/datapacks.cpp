@@ -6,6 +6,7 @@
 #include "base/new_file.h"
 #include "base/text.h"
 #include "base/trash.h"
+#include "packwiz/hash.h"
 
 #include <algorithm>
 
@@ -86,6 +87,7 @@ json::Fields TrackedDatapack::json_fields() {
         json::sparse<&TrackedDatapack::title>("title"),
         json::sparse<&TrackedDatapack::description>("description"),
         json::sparse<&TrackedDatapack::icon_url>("icon_url"),
+        json::sparse<&TrackedDatapack::sha1>("sha1"),
     };
     return {"TrackedDatapack", fields};
 }
@@ -128,9 +130,8 @@ std::vector<DatapackInfo> list_datapacks(const fs::path& saves, const fs::path& 
     return datapacks;
 }
 
-bool is_from_provider(const fs::path& index, const std::string& world, const std::string& filename) {
-    const std::vector<TrackedDatapack> installed = load_record<DatapackIndex>(index).worlds[world];
-    return std::ranges::count(installed, base_name(filename), &TrackedDatapack::filename) > 0;
+bool can_be_fetched(const TrackedDatapack& datapack, const fs::path& file) {
+    return packwiz::has_digest(file, datapack.sha1.value_or(""), "sha1");
 }
 
 void set_datapack_enabled(const fs::path& saves, const std::string& world, const std::string& filename, bool enabled) {
@@ -158,8 +159,12 @@ void remove_datapack(const fs::path& saves, const std::string& world, const std:
                      const fs::path& index, base::Removal how) {
     check_names(world, filename);
     const fs::path path = datapacks_dir(saves, world) / filename;
+    const std::vector<TrackedDatapack> installed = load_record<DatapackIndex>(index).worlds[world];
+    const bool is_providers = std::ranges::any_of(installed, [&](const TrackedDatapack& one) {
+        return one.filename == base_name(filename) && can_be_fetched(one, path);
+    });
     std::error_code error;
-    if (is_from_provider(index, world, filename) || !base::move_to_trash(path, how)) fs::remove_all(path, error);
+    if (is_providers || !base::move_to_trash(path, how)) fs::remove_all(path, error);
     if (error) throw IoError(path, error);
     forget(index, world, filename);
 }

@@ -23,6 +23,7 @@ struct TrackedDatapack {
     std::string project_id, version_id;
     std::string filename;
     std::optional<std::string> title, description, icon_url;
+    std::optional<std::string> sha1;  // of the file as it came; older records have none
 
     static json::Fields json_fields();
 };
@@ -49,8 +50,8 @@ fs::path datapacks_dir(const fs::path& saves, const std::string& world);
 
 std::vector<DatapackInfo> list_datapacks(const fs::path& saves, const fs::path& index, const std::string& world);
 
-// Whether it can be had again.
-bool is_from_provider(const fs::path& index, const std::string& world, const std::string& filename);
+// Whether the file is still the provider's, which has it.
+bool can_be_fetched(const TrackedDatapack&, const fs::path& file);
 
 // Does nothing for one that is gone or already so. Throws when the other name is taken.
 void set_datapack_enabled(const fs::path& saves, const std::string& world, const std::string& filename, bool enabled);

@@ -1,7 +1,7 @@
 #include "Vornick-core/worlds/worlds.h"
 
 #include "Vornick-core/error.h"
-#include "Vornick-core/paths.h"
+#include "Vornick-core/removal.h"
 #include "Vornick-core/worlds/level.h"
 #include "base/text.h"
 #include "base/trash.h"
@@ -96,13 +96,12 @@ std::optional<fs::path> world_icon(const fs::path& saves, std::string_view folde
     return icon;
 }
 
-void delete_world(const fs::path& saves, const std::string& folder, base::Removal how) {
+void delete_world(const Paths& paths, const std::string& instance_id, const std::string& folder, base::Removal how) {
     if (!valid_world_folder(folder)) throw ModpackError("invalid world folder");
-    const fs::path world = saves / folder;
+    const fs::path world = paths.instance_saves_dir(instance_id) / folder;
     std::error_code error;
     if (!fs::is_directory(world, error) || base::move_to_trash(world, how)) return;
-    fs::remove_all(world, error);
-    if (error) throw IoError(world, error);
+    delete_folder(discard(paths, world));
 }
 
 }  // namespace Vornick_core::saves

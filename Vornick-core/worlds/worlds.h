@@ -1,6 +1,7 @@
 // The worlds of an instance: the folders below its "saves" that hold a "level.dat".
 #pragma once
 
+#include "Vornick-core/paths.h"
 #include "base/json.h"
 #include "base/trash.h"
 
@@ -42,7 +43,8 @@ std::vector<WorldInfo> list_worlds(const fs::path& saves);  // last played first
 
 std::optional<fs::path> world_icon(const fs::path& saves, std::string_view folder);
 
-void delete_world(const fs::path& saves, const std::string& folder,
+// Whatever ends it half way, no half of the world is left in the list.
+void delete_world(const Paths&, const std::string& instance_id, const std::string& folder,
                   base::Removal = base::Removal::to_trash_if_possible);
 
 }  // namespace Vornick_core::saves

@@ -6,6 +6,8 @@
 
 #include <doctest/doctest.h>
 
+#include <unistd.h>
+
 using namespace Vornick_core;
 using namespace Vornick_core::saves;
 using namespace std::literals;
@@ -14,7 +16,8 @@ namespace {
 
 struct Saves {
     base::PrivateFolder folder{fs::temp_directory_path()};
-    const fs::path path = folder.path() / "saves";
+    const Paths paths{folder.path()};
+    const fs::path path = paths.instance_saves_dir("a");
 
     void write(const fs::path& name, std::string_view bytes = "") const {
         base::create_folders((path / name).parent_path());
@@ -116,16 +119,29 @@ TEST_CASE("deleting a world never touches another") {
     fs::create_directory_symlink(saves.folder.path() / "outside", saves.path / "link");
     for (const std::string& name : {""s, "."s, ".."s, "../saves/a"s, "a/"s, "a\\b"s, "a..b"s, "a\0b"s}) {
         CAPTURE(name);
-        CHECK_THROWS_WITH_AS(delete_world(saves.path, name), "modpack error: invalid world folder", ModpackError);
+        CHECK_THROWS_WITH_AS(delete_world(saves.paths, "a", name), "modpack error: invalid world folder", ModpackError);
         CHECK(world_icon(saves.path, name) == std::nullopt);
     }
     CHECK(list_worlds(saves.path).size() == 2);
-    delete_world(saves.path, "gone already");
-    delete_world(saves.path, "file");
-    delete_world(saves.path, "b c.d");
-    delete_world(saves.path, "link");
+    delete_world(saves.paths, "a", "gone already");
+    delete_world(saves.paths, "a", "file");
+    delete_world(saves.paths, "a", "b c.d");
+    delete_world(saves.paths, "a", "link");
     CHECK(list_worlds(saves.path).size() == 1);
     CHECK(fs::exists(saves.path / "file"));
     CHECK(fs::exists(saves.folder.path() / "outside/kept"));
     CHECK_FALSE(fs::exists(saves.path / "link"));
+}
+
+TEST_CASE("a world that cannot be deleted completely is not left as half a one") {
+    if (::geteuid() == 0) return;  // who may delete everything
+    const Saves saves;
+    saves.write("w/level.dat");
+    saves.write("w/region/r");
+    fs::permissions(saves.path / "w/region", fs::perms::owner_read | fs::perms::owner_exec);
+    CHECK_THROWS_AS(delete_world(saves.paths, "a", "w", base::Removal::for_good), IoError);
+    CHECK(list_worlds(saves.path).empty());
+    CHECK_FALSE(fs::exists(saves.path / "w"));
+    for (const auto& left : fs::directory_iterator(saves.paths.removed_dir()))
+        fs::permissions(left.path() / "region", fs::perms::owner_all);
 }

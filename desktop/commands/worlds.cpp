@@ -42,7 +42,7 @@ Operation work_on_world(AppState& state, const std::string& instance_id, const s
 void delete_world(AppState& state, const call::DeleteWorld& args) {
     const Operation deletion = work_on_world(state, args.instance_id, args.folder);
     if (state.operations.under_way(args.instance_id)) throw Vornick_core::InstanceInUse(args.instance_id);
-    saves::delete_world(saves_dir(state, args.instance_id), args.folder, removal(args.for_good));
+    saves::delete_world(state.launcher.paths, args.instance_id, args.folder, removal(args.for_good));
 }
 
 // Packing a large world takes minutes: cancel_op ends it by the world's own key.

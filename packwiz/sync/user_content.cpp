@@ -38,7 +38,7 @@ UserContent UserContent::load(const base::fs::path& file) {
 }
 
 bool is_as_it_came(const UserItem& item, const base::fs::path& file) {
-    return item.hash.empty() || !is_checked(item.hash_format) || has_digest(file, item.hash, item.hash_format);
+    return has_digest(file, item.hash, item.hash_format);
 }
 
 void disown(const base::fs::path& record, const std::set<std::string>& paths) {

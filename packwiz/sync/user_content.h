@@ -36,7 +36,8 @@ struct UserContent {
     static UserContent load(const base::fs::path&);
 };
 
-// False for a file that the player has put in place of the item's own. Without a digest nobody can tell: true.
+// Whether the file is the item's own, and not one that the player has put in its place. False also when nobody can
+// tell.
 bool is_as_it_came(const UserItem&, const base::fs::path& file);
 
 // Takes items off the record, by their paths; their files stay. Needs the instance's ContentFolder.
