@@ -180,17 +180,24 @@ TEST_CASE("what the player put in place of a project's file is never lost") {
         std::vector<UserItem> own = in.own();
         std::ranges::find(own, "Unknown", &UserItem::name)->hash.clear();  // as in older records
         in.record_own(own);
+        in.publish("Build", {{.name = "Build.jar"}});
+        CHECK(in.install("Build") == "");
+        set_content_enabled(in.launcher, "a", "mods/Build.jar", false);
+        in.write("mods/Build.jar", "by the player");  // stays on, the project's off
+        in.publish("Build", {{.name = "Build-2.jar"}});
         in.publish("Renamed", {{.name = "Renamed-2.jar"}});
         in.publish("Untouched", {{.name = "Untouched-2.jar"}});
         for (const char* name : {"Same", "SameOff", "Unknown"})
             in.publish(name, {{.name = std::string(name) + ".jar", .bytes = "newer"}});
-        CHECK(in.update().size() == 5);
+        CHECK(in.update().size() == 6);
         remove_content(in.launcher, "a", "mods/Removed.jar");
 
         Files files = {{"mods/Renamed-2.jar", "Renamed-2.jar"},
                        {"mods/Same.jar", "newer"},
                        {"mods/SameOff.jar.disabled", "newer"},
                        {"mods/Unknown.jar", "newer"},
+                       {"mods/Build.jar", "by the player"},
+                       {"mods/Build-2.jar.disabled", "Build-2.jar"},
                        {"mods/Untouched-2.jar", "Untouched-2.jar"}};
         const fs::path trash = fs::path(std::getenv("HOME")) / ".local/share/Trash/files";
         if (has_trash) {

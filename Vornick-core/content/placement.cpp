@@ -111,11 +111,11 @@ public:
 
     // Each step may have been made before a kill, and then finds nothing to do.
     void carry_out(const Journal& journal) const {
-        std::vector<const UserItem*> arrived;
+        std::vector<const Arrival*> arrived;
         std::exception_ptr failure;
         for (const Arrival& arrival : journal.arrivals) try {
                 if (!bring(arrival)) break;
-                arrived.push_back(&arrival.item);
+                arrived.push_back(&arrival);
             } catch (const base::FileError&) {
                 failure = std::current_exception();
                 break;
@@ -136,9 +136,14 @@ public:
     void go_on() const { carry_out(load_record<Journal>(journal_)); }
 
 private:
+    // Also where the player has put a build of their own in its place, which stays there.
     bool is_off(const ProjectRef& project) const {
         const auto old = std::ranges::find_if(records_.own, [&](const UserItem& item) { return is_of(item, project); });
-        return old != records_.own.end() && !fs::exists(content_.plain(old->path));
+        if (old == records_.own.end()) return false;
+        const std::string &path = old->path, off = path + std::string(packwiz::off_ending);
+        if (!fs::exists(content_.plain(path))) return true;
+        return !records_.pack_lists(path) && can_be_fetched(content_, records_, path, off) &&
+               !can_be_fetched(content_, records_, path, path);
     }
 
     bool is_packs(const std::string& path) const {
@@ -168,18 +173,27 @@ private:
     }
 
     // Other versions of the same projects go.
-    void record(const std::vector<const UserItem*>& arrived) const {
+    void record(const std::vector<const Arrival*>& arrived) const {
         change_record<UserContent>(record_file_, [&](UserContent& own) {
             std::erase_if(own.items, [&](const UserItem& item) { return !records_.is_there(content_, item); });
-            for (const UserItem* one : arrived) {
+            for (const Arrival* one : arrived) {
                 std::erase_if(own.items, [&](const UserItem& item) {
-                    return item.path == one->path ||
-                           (is_of(item, project_of(*one)) &&
-                            (!ContentFolder::accepts(item.path) || replace_own(content_, records_, item.path)));
+                    return item.path == one->item.path ||
+                           (is_of(item, project_of(one->item)) &&
+                            (!ContentFolder::accepts(item.path) || remove_former(item.path, *one)));
                 });
-                own.items.push_back(*one);
+                own.items.push_back(one->item);
             }
         });
+    }
+
+    // Of a mod that was off, what lies in plain is a build of the player's.
+    bool remove_former(const std::string& path, const Arrival& arrival) const {
+        const bool was_off = arrival.location != arrival.item.path;
+        if (!was_off || records_.pack_lists(path)) return replace_own(content_, records_, path);
+        const std::string off = path + std::string(packwiz::off_ending);
+        keep_own(content_, records_, path, off);
+        return ContentFolder::remove(content_.plain(off));
     }
 
     const fs::path record_file_, journal_;
