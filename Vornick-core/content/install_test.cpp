@@ -192,12 +192,9 @@ TEST_CASE("what the player put in place of a project's file is never lost") {
         CHECK(in.update().size() == 6);
         remove_content(in.launcher, "a", "mods/Removed.jar");
 
-        Files files = {{"mods/Renamed-2.jar", "Renamed-2.jar"},
-                       {"mods/Same.jar", "newer"},
-                       {"mods/SameOff.jar.disabled", "newer"},
-                       {"mods/Unknown.jar", "newer"},
-                       {"mods/Build.jar", "by the player"},
-                       {"mods/Build-2.jar.disabled", "Build-2.jar"},
+        Files files = {{"mods/Renamed-2.jar", "Renamed-2.jar"},    {"mods/Same.jar", "newer"},
+                       {"mods/SameOff.jar.disabled", "newer"},     {"mods/Unknown.jar", "newer"},
+                       {"mods/Build.jar", "by the player"},        {"mods/Build-2.jar.disabled", "Build-2.jar"},
                        {"mods/Untouched-2.jar", "Untouched-2.jar"}};
         const fs::path trash = fs::path(std::getenv("HOME")) / ".local/share/Trash/files";
         if (has_trash) {

@@ -41,8 +41,9 @@ void give_to_player(const Launcher& launcher, const std::string& instance_id) {
                 continue;
             UserItem item{.filename = mod.filename, .path = mod.path, .category = mod.category, .side = mod.side};
             if (const auto file = record.files.find(mod.path); file != record.files.end()) {
-                item.hash = file->second.hash;
-                item.hash_format = file->second.hash_format;
+                const bool is_known = !file->second.installed.empty();
+                item.hash = is_known ? file->second.installed : file->second.hash;
+                item.hash_format = is_known ? "" : file->second.hash_format;
             }
             own.items.push_back(with_source_of(std::move(item), mod));
         }

@@ -38,7 +38,8 @@ UserContent UserContent::load(const base::fs::path& file) {
 }
 
 bool is_as_it_came(const UserItem& item, const base::fs::path& file) {
-    return has_digest(file, item.hash, item.hash_format);
+    return item.hash_format.empty() ? has_strong_digest(file, item.hash)
+                                    : has_digest(file, item.hash, item.hash_format);
 }
 
 void disown(const base::fs::path& record, const std::set<std::string>& paths) {
