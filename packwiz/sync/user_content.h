@@ -21,7 +21,7 @@ struct UserItem {
     std::optional<std::int64_t> curseforge_id, curseforge_file;
     std::optional<std::string> version;  // as people know it
     std::optional<std::string> side;     // where it is needed, if a pack said so
-    std::string hash, hash_format;       // of the file as it came; a strong one may lack its format, older records all
+    std::string hash, hash_format;       // of the file as it came; strong ones need no format, older records have none
 
     static json::Fields json_fields();
     bool operator==(const UserItem&) const = default;
