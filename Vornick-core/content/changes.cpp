@@ -61,6 +61,22 @@ void switch_off(const ContentFolder& content, const ContentRecords& records, con
     content.switch_off(path);
 }
 
+// Where the player has put a build of their own in place of a pack's file, only the record tells that it is off.
+void record_choices(const Launcher& launcher, const std::string& instance_id, const ContentFolder& content,
+                    const std::string& switched_off = "") {
+    packwiz::Manifest installed;
+    try {
+        installed = installed_pack(launcher, instance_id);
+    } catch (const ModpackError&) { return; }  // a damaged one knows no choices
+    bool has_changed = false;
+    for (auto& [path, file] : installed.files) {
+        const bool is_off = path == switched_off || (file.off && !content.has_file(path));
+        has_changed |= is_off != file.off;
+        file.off = is_off;
+    }
+    if (has_changed) with_modpack_errors([&] { installed.save(launcher.paths.modpack_manifest(instance_id)); });
+}
+
 // From another provider, or by hand, the player may have the same mods under other names.
 void switch_off_doubles(const ContentFolder& content, const fs::path& game_folder, const ContentRecords& records) {
     const auto mods = packwiz::mods_by_id(game_folder);
@@ -97,6 +113,7 @@ void set_content_enabled(const Launcher& launcher, const std::string& instance_i
             switch_off(content, records, path);
         }
     });
+    if (of_pack) record_choices(launcher, instance_id, content, enabled ? "" : path);
 }
 
 void enable_all_content(const Launcher& launcher, const std::string& instance_id) {
@@ -122,6 +139,7 @@ void enable_all_content(const Launcher& launcher, const std::string& instance_id
             } catch (const base::FileError&) {}
         }
     }
+    record_choices(launcher, instance_id, content);
 }
 
 void remove_content(const Launcher& launcher, const std::string& instance_id, const std::string& shown_path,
@@ -165,6 +183,7 @@ void restore_pack_content(const Launcher& launcher, const std::string& instance_
                 // The others still come back.
             }
     with_io_errors([&] { switch_off_doubles(content, launcher.paths.instance_game_dir(instance_id), records); });
+    record_choices(launcher, instance_id, content);
     if (std::ranges::any_of(records.own, replaces_pack))
         change_record<UserContent>(launcher.paths.user_content(instance_id),
                                    [&](UserContent& own) { std::erase_if(own.items, replaces_pack); });

@@ -260,6 +260,25 @@ TEST_CASE_FIXTURE(Promises, "the player's own version of an unlocked pack's mod 
     CHECK(own_paths().empty());
 }
 
+TEST_CASE_FIXTURE(Promises, "the player's build of a pack's mod, switched off, leaves the next version off") {
+    testing::PackwizPack pack(server);
+    pack.add_mod("Lamps", "lamps.jar", "pack 1");
+    pack.publish("1");
+    id = create_packwiz_instance(launcher, {.url = pack.url()}).id;
+    sync_modpack(launcher, id, SyncMode::update, no_progress, {});
+    set_modpack_locked(launcher, id, false);
+    write(id, "mods/lamps.jar", "own");
+    set_content_enabled(launcher, id, "mods/lamps.jar", false);
+    pack.add_mod("Lamps", "lamps.jar", "pack 2");
+    pack.publish("2");
+    sync_modpack(launcher, id, SyncMode::update, no_progress, {});
+    Tree now = tree(id);
+    CHECK(now.extract("mods/lamps.jar.disabled").mapped() == "pack 2");
+    for (const auto& [path, bytes] : now) CHECK((path.ends_with(".disabled") || bytes != "own"));
+    set_modpack_locked(launcher, id, true);
+    CHECK(tree(id).at("mods/lamps.jar") == "pack 2");
+}
+
 TEST_CASE_FIXTURE(Promises, "an instance that is locked again has its pack's game version") {
     for (const std::string& each : roads) {
         CAPTURE(each);
