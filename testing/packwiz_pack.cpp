@@ -28,21 +28,27 @@ void PackwizPack::add_mod(const std::string& name, const std::string& filename, 
                     name, filename, server_.url(path), base::hex_digest(base::DigestKind::sha512, jar), more);
 }
 
-void PackwizPack::publish(const std::string& version) {
-    server_.serve(folder_ + "/*", {.status = 404});
+std::map<std::string, std::string> PackwizPack::documents(const std::string& version) const {
+    std::map<std::string, std::string> all;
     std::string index = "hash-format = 'sha256'\n";
     const auto add = [&](const std::string& path, const std::string& text, const std::string& more) {
-        server_.serve(folder_ + "/" + encoded(path), {.body = text, .type = "text/plain"});
+        all[path] = text;
         index += fmt::format("[[files]]\nfile = '{}'\nhash = '{}'\n{}\n", path, sha256(text), more);
     };
-    for (const auto& [path, text] : files) add(path, text, entries[path]);
+    for (const auto& [path, text] : files) add(path, text, entries.contains(path) ? entries.at(path) : "");
     for (const auto& [path, text] : metafiles) add(path, text, "metafile = true");
-    const std::string pack = fmt::format(
+    all["pack.toml"] = fmt::format(
         "name = 'Lamps'\nversion = '{}'\n[index]\nfile = 'index.toml'\nhash-format = 'sha256'\nhash = '{}'\n"
         "[versions]\nminecraft = '{}'\nfabric = '0.16.9'\n",
         version, sha256(index), minecraft);
-    server_.serve(folder_ + "/index.toml", {.body = index, .type = "text/plain"});
-    server_.serve(folder_ + "/pack.toml", {.body = pack, .type = "text/plain"});
+    all["index.toml"] = std::move(index);
+    return all;
+}
+
+void PackwizPack::publish(const std::string& version) {
+    server_.serve(folder_ + "/*", {.status = 404});
+    for (const auto& [path, text] : documents(version))
+        server_.serve(folder_ + "/" + encoded(path), {.body = text, .type = "text/plain"});
 }
 
 }  // namespace testing

@@ -24,7 +24,9 @@ public:
     void add_mod(const std::string& name, const std::string& filename, const std::string& jar,
                  const std::string& more = "");
 
-    // Serves all of it as it is now, in place of what was served before.
+    // All of it as it is now, by path.
+    std::map<std::string, std::string> documents(const std::string& version) const;
+    // Serves that in place of what was served before.
     void publish(const std::string& version);
 
 private:

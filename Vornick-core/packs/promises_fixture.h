@@ -6,10 +6,16 @@
 #include "Vornick-core/packs/archives/provider_pack_fixture.h"
 #include "Vornick-core/packs/modpack.h"
 #include "Vornick-core/packs/packwiz/instance.h"
+#include "Vornick-core/packs/packwiz/pack.h"
 #include "Vornick-core/record_file.h"
+#include "base/cancelled.h"
+#include "base/process.h"
+#include "packwiz/sync/address.h"
 #include "testing/packwiz_pack.h"
 
 #include <doctest/doctest.h>
+
+#include <thread>
 
 namespace Vornick_core {
 
@@ -21,10 +27,19 @@ struct Version {
     std::vector<std::pair<std::string, std::string>> files;
 };
 
+// What a player chooses of the optional parts, by their ids.
+using Choose = std::function<std::vector<std::string>(const std::vector<OptionalComponent>&)>;
+inline const Choose choose_none = [](const auto&) { return std::vector<std::string>(); };
+
+// From an address, a folder, another branch each time, or a friend's repository.
+inline bool is_packwiz(const std::string& road) {
+    return road == "packwiz" || road == "folder" || road == "branch" || road == "share";
+}
+
 inline void update_on(Launcher& launcher, const std::string& road, const std::string& id, const std::string& next,
                       const std::stop_token& stop = {}) {
     if (road == "branch") switch_packwiz_pack(launcher, id, next, stop);
-    if (road == "packwiz" || road == "branch")
+    if (is_packwiz(road))
         sync_modpack(
             launcher, id, SyncMode::update, [](const LaunchProgress&) {}, stop);
     else
@@ -47,18 +62,32 @@ struct Promises : Packs {
         return content.publish(provider(), project).files;
     }
 
-    void publish_packwiz(const Version& version, const std::string& place) {
+    // Answers the address of its pack.toml.
+    std::string publish_packwiz(const Version& version, const std::string& place) {
+        if (road == "share") return share(version);
         testing::PackwizPack pack(server, place);
         pack.minecraft = version.minecraft;
         pack.files = {version.files.begin(), version.files.end()};
         for (const PublishedFile& mod : version.mods) {
             const std::string name = mod.path.substr(5), metafile = name.substr(0, name.rfind('-'));
-            pack.metafiles["mods/" + metafile + ".pw.toml"] =
-                "name = '" + metafile + "'\nfilename = '" + name + "'\n[download]\nurl = '" + mod.url +
-                "'\nhash-format = 'sha512'\nhash = '" + mod.sha512 + "'\n[update.modrinth]\nmod-id = '" +
-                mod.project_id + "'\nversion = '" + mod.version_id + "'\n";
+            std::string& text = pack.metafiles["mods/" + metafile + ".pw.toml"];
+            text = "name = '" + metafile + "'\nfilename = '" + name + "'\n[download]\nurl = '" + mod.url +
+                   "'\nhash-format = 'sha512'\nhash = '" + mod.sha512 + "'\n";
+            if (!mod.project_id.empty())
+                text += "[update.modrinth]\nmod-id = '" + mod.project_id + "'\nversion = '" + mod.version_id + "'\n";
+            if (mod.optional) text += "[option]\noptional = true\n";
         }
-        pack.publish(version.name);
+        if (road != "folder") {
+            pack.publish(version.name);
+            return pack.url();
+        }
+        const fs::path there = folder.path() / "pack";
+        fs::remove_all(there);
+        for (const auto& [path, text] : pack.documents(version.name)) {
+            base::create_folders((there / path).parent_path());
+            base::replace_file(there / path, text);
+        }
+        return packwiz::local_url(there / "pack.toml");
     }
     PackVersion publish_archive(const Version& version) {
         return publish_pack({.provider = provider(),
@@ -70,22 +99,28 @@ struct Promises : Packs {
                             pack_id);
     }
 
-    // Makes an instance of the first version, and sets what the second is called on this road.
-    void install_first(const Version& first, const Version& second) {
-        if (road == "packwiz" || road == "branch") {
-            publish_packwiz(first, "/main");
-            id = create_packwiz_instance(launcher, {.url = server.url("/main/pack.toml")}).id;
-            next = server.url(road == "branch" ? "/next/pack.toml" : "/main/pack.toml");
+    // Makes an instance of the first version. `choose` gets the optional parts, where the road asks for them.
+    void install_first(const Version& first, const Choose& choose = choose_none) {
+        next.clear();
+        if (is_packwiz(road)) {
+            const std::string url = publish_packwiz(first, "/main");
+            id = create_packwiz_instance(
+                     launcher, {.url = url, .optional = choose(optional_components(launcher.pack_installer(), url))})
+                     .id;
             sync_modpack(launcher, id, SyncMode::update, [](const LaunchProgress&) {}, {});
-            publish_packwiz(second, road == "branch" ? "/next" : "/main");
             return;
         }
         pack_id.clear();
         const PackVersion pack = publish_archive(first);
         pack_id = pack.project_id;
-        id = install(pack).id;
-        next = publish_archive(second).version_id;
+        id = install(pack, {.optional = choose(preflight(launcher, pack, progress(), {}).optional)}).id;
         if (road == "import") import_again(pack, first);
+    }
+    // Sets what the version is called on this road.
+    void publish_next(const Version& version) {
+        const bool is_other_branch = road == "branch" && next != server.url("/next/pack.toml");
+        next = is_packwiz(road) ? publish_packwiz(version, is_other_branch ? "/next" : "/main")
+                                : publish_archive(version).version_id;
     }
 
     // As if another launcher had installed the same.
@@ -102,6 +137,7 @@ struct Promises : Packs {
         fs::copy(game(id), there / ".minecraft", fs::copy_options::recursive);
         base::create_folders(there / ".minecraft/mods/.index");
         for (const PublishedFile& mod : version.mods) {
+            if (mod.project_id.empty()) continue;
             const std::string name = mod.path.substr(5);
             base::replace_file(there / ".minecraft/mods/.index" / (name + ".pw.toml"),
                                "name = 'x'\nfilename = '" + name + "'\n[download]\nhash-format = 'sha512'\nhash = '" +
@@ -157,7 +193,8 @@ struct Promises : Packs {
                               {"saves/Hut/level.dat", "other"},
                               {"saves/New/level.dat", "new"}}};
         for (const PublishedFile& mod : second.mods) next_mods.push_back(mod.url.substr(server.url().size()));
-        install_first(first, second);
+        install_first(first);
+        publish_next(second);
         CHECK(minecraft() == "1.20.1");
         const auto switch_off = [&](const std::string& path) {
             fs::rename(game(id) / path, game(id) / (path + ".disabled"));
@@ -209,9 +246,48 @@ struct Promises : Packs {
     };
 
     std::function<void()> on_imported;
+    std::function<std::string(const Version&)> share;  // publishes it as an author does
     std::string missing;                 // where the server would have it
     std::vector<std::string> next_mods;  // where it has those of the second version
     std::string road, id, next, pack_id;
+};
+
+// An update in a process of its own, which can be killed, or one that is cancelled.
+struct Disturbed : Promises {
+    // That of the test "changes an instance for another test".
+    base::Command update_command() const {
+        base::Command command{{"/proc/self/exe", "-ns", "-tc=changes an instance for another test*"}};
+        command.environment = {{"PACK_SERVICES", folder.path() / "services.json"},
+                               {"PACK_DATA", folder.path() / "data"},
+                               {"PACK_ROAD", road},
+                               {"PACK_INSTANCE", id},
+                               {"PACK_NEXT", next}};
+        return command;
+    }
+
+    template <class HasBegun>
+    void run_and_kill(const HasBegun& has_begun, std::chrono::microseconds later) {
+        server.forget_requests();
+        base::Process child(update_command(), base::Process::Output::drop);
+        while (!has_begun() && !child.wait_for(std::chrono::milliseconds(0))) {}
+        std::this_thread::sleep_for(later);
+        child.kill();
+        child.wait();
+    }
+    void run_and_kill(std::chrono::microseconds after) {
+        run_and_kill([&] { return !server.requests().empty(); }, after);
+    }
+
+    void run_and_cancel(std::chrono::microseconds after) {
+        std::stop_source stop;
+        const std::jthread canceller([&] {
+            std::this_thread::sleep_for(after);
+            stop.request_stop();
+        });
+        try {
+            update_on(launcher, road, id, next, stop.get_token());
+        } catch (const base::Cancelled&) {}  // else it was quicker
+    }
 };
 
 }  // namespace Vornick_core

@@ -1,8 +1,6 @@
 // What the player may count on whenever a pack is installed or updated, over every road that a pack can come by.
 #include "Vornick-core/content/changes.h"
 #include "Vornick-core/packs/promises_fixture.h"
-#include "base/cancelled.h"
-#include "base/process.h"
 
 #include <cstdlib>
 #include <random>
@@ -14,10 +12,18 @@ namespace {
 
 const auto no_progress = [](const LaunchProgress&) {};
 
-TEST_CASE("updates for another test, which kills it" * doctest::skip()) {
+TEST_CASE("changes an instance for another test, which disturbs it" * doctest::skip()) {
+    if (const char* home = std::getenv("PACK_HOME")) ::setenv("HOME", home, 1);
     base::use_services(base::read_file(std::getenv("PACK_SERVICES")));
     Launcher launcher(std::getenv("PACK_DATA"));
-    update_on(launcher, std::getenv("PACK_ROAD"), std::getenv("PACK_INSTANCE"), std::getenv("PACK_NEXT"));
+    const std::string road = std::getenv("PACK_ROAD");
+    if (road == "start") return finish_installations(launcher);
+    try {
+        update_on(launcher, road, std::getenv("PACK_INSTANCE"), std::getenv("PACK_NEXT"));
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "failed: %s\n", error.what());
+        throw;
+    }
 }
 
 TEST_CASE("installs a pack file for another test, which kills it" * doctest::skip()) {
@@ -27,7 +33,7 @@ TEST_CASE("installs a pack file for another test, which kills it" * doctest::ski
         launcher, std::getenv("PACK_FILE"), "modrinth", {}, [](const Instance&) {}, [](const auto&) {}, {});
 }
 
-struct Disturbed : Promises {
+struct Played : Disturbed {
     // With all files to be had.
     void begin_again() {
         if (!id.empty()) {
@@ -39,36 +45,6 @@ struct Disturbed : Promises {
         server.serve(missing, {.body = "wind-2.jar"});
         fs::remove_all(folder.path() / "played");
         fs::copy(launcher.paths.instance_dir(id), folder.path() / "played", fs::copy_options::recursive);
-    }
-
-    // Kills it while the files move into place, or with a moment given, then.
-    void run_and_kill(const std::optional<std::chrono::microseconds>& moment, std::chrono::microseconds later) {
-        base::Command command{{"/proc/self/exe", "-ns", "-tc=updates for another test*"}};
-        command.environment = {{"PACK_SERVICES", folder.path() / "services.json"},
-                               {"PACK_DATA", folder.path() / "data"},
-                               {"PACK_ROAD", road},
-                               {"PACK_INSTANCE", id},
-                               {"PACK_NEXT", next}};
-        server.forget_requests();
-        base::Process child(command, base::Process::Output::drop);
-        const auto has_begun = [&] {
-            return moment ? !server.requests().empty() : is_interrupted(install_place(launcher.paths, id));
-        };
-        while (!has_begun() && !child.wait_for(std::chrono::milliseconds(0))) {}
-        std::this_thread::sleep_for(moment.value_or(later));
-        child.kill();
-        child.wait();
-    }
-
-    void run_and_cancel(std::chrono::microseconds after) {
-        std::stop_source stop;
-        const std::jthread canceller([&] {
-            std::this_thread::sleep_for(after);
-            stop.request_stop();
-        });
-        try {
-            update_on(launcher, road, id, next, stop.get_token());
-        } catch (const base::Cancelled&) {}  // else it was quicker
     }
 };
 
@@ -101,7 +77,7 @@ TEST_CASE_FIXTURE(Promises, "an update takes nothing from the player, whichever 
     }
 }
 
-TEST_CASE_FIXTURE(Disturbed, "an update that is killed or cancelled is there as a whole or not at all") {
+TEST_CASE_FIXTURE(Played, "an update that is killed or cancelled is there as a whole or not at all") {
     std::mt19937 random(1);
     for (const std::string& each : roads) {
         CAPTURE(each);
@@ -122,8 +98,10 @@ TEST_CASE_FIXTURE(Disturbed, "an update that is killed or cancelled is there as 
             begin_again();
             const std::chrono::microseconds moment(random() % static_cast<int>(duration.count() + 1));
             if (round % 3 == 0) run_and_cancel(moment);
-            else if (round % 3 == 1) run_and_kill(moment, {});
-            else run_and_kill({}, std::chrono::microseconds(random() % 2000));
+            else if (round % 3 == 1) run_and_kill(moment);
+            else
+                run_and_kill([&] { return is_interrupted(install_place(launcher.paths, id)); },
+                             std::chrono::microseconds(random() % 2000));
             finish_installations(launcher);
             const bool is_there = tree(id) == whole;
             CHECK((is_there || tree(id) == before));

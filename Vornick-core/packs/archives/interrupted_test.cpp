@@ -1,33 +1,15 @@
 // Updates of modpacks that the network, the user and kill -9 disturb.
-#include "Vornick-core/packs/archives/provider_pack_fixture.h"
-#include "base/cancelled.h"
-#include "base/process.h"
-
-#include <doctest/doctest.h>
+#include "Vornick-core/packs/promises_fixture.h"
 
 #include <atomic>
-#include <cstdlib>
 #include <random>
-#include <thread>
 
 using namespace Vornick_core;
 
 namespace {
 
-TEST_CASE("updates a modpack for another test, which kills it" * doctest::skip()) {
-    base::use_services(base::read_file(std::getenv("PACK_SERVICES")));
-    Launcher launcher(std::getenv("PACK_DATA"));
-    update_modpack(launcher, std::getenv("PACK_INSTANCE"), std::getenv("PACK_VERSION"), {},
-                   [](const packwiz::SyncProgress&) {}, {});
-}
-
-struct Disturbed : Packs {
+struct BadNetwork : Disturbed {
     static constexpr int count = 10;  // mods, of every kind that an update can meet
-
-    Disturbed() {
-        content.set_limits(false);
-        base::replace_file(folder.path() / "services.json", server.services());
-    }
 
     // Its download fails now and then, while the network is bad.
     PublishedFile unreliable(const PublishedFile& file, const std::string& bytes) {
@@ -85,31 +67,6 @@ struct Disturbed : Packs {
         fs::copy(folder.path() / "played", launcher.paths.instance_dir(id), fs::copy_options::recursive);
     }
 
-    void run_and_kill(std::chrono::microseconds after) {
-        base::Command command{{"/proc/self/exe", "-ns", "-tc=updates a modpack for another test*"}};
-        command.environment = {{"PACK_SERVICES", folder.path() / "services.json"},
-                               {"PACK_DATA", folder.path() / "data"},
-                               {"PACK_INSTANCE", id},
-                               {"PACK_VERSION", versions[1].version_id}};
-        server.forget_requests();
-        base::Process child(command, base::Process::Output::drop);
-        while (server.requests().empty() && !child.wait_for(std::chrono::milliseconds(1))) {}
-        std::this_thread::sleep_for(after);
-        child.kill();
-        child.wait();
-    }
-
-    void run_and_cancel(std::chrono::microseconds after) {
-        std::stop_source stop;
-        const std::jthread canceller([&] {
-            std::this_thread::sleep_for(after);
-            stop.request_stop();
-        });
-        try {
-            update_modpack(launcher, id, versions[1].version_id, {}, progress(), stop.get_token());
-        } catch (const base::Cancelled&) {}  // else it was quicker
-    }
-
     // Every file is whole, and of all that both versions have one of the two is there.
     void check_nothing_is_lost(const Tree& before, const Tree& after) {
         const Tree now = tree(id);
@@ -130,19 +87,20 @@ struct Disturbed : Packs {
     }
 
     PackVersion versions[2];
-    std::string id;
     std::atomic<bool> bad_network = false;
     std::atomic<int> chance = 0;
 };
 
 }  // namespace
 
-TEST_CASE_FIXTURE(Disturbed, "however an update is disturbed, nothing is lost and the next one reaches the same end") {
+TEST_CASE_FIXTURE(BadNetwork, "however an update is disturbed, nothing is lost and the next one reaches the same end") {
     std::mt19937 random(1);
     for (const std::string provider : {"modrinth", "curseforge"}) {
         CAPTURE(provider);
+        road = provider;
         versions[0] = {};
         publish_versions(provider);
+        next = versions[1].version_id;
         id = install(versions[0]).id;
         play();
         const Tree before = tree(id);

@@ -13,6 +13,15 @@ namespace Vornick_core {
 using testing::PublishedFile;
 using Tree = std::map<std::string, std::string>;  // content by path
 
+inline Tree files_below(const fs::path& folder) {
+    Tree out;
+    std::error_code missing;
+    for (const auto& entry : fs::recursive_directory_iterator(folder, missing))
+        if (entry.is_regular_file())
+            out[entry.path().lexically_relative(folder).string()] = base::read_file(entry.path());
+    return out;
+}
+
 struct Packs {
     testing::StandIn server;
     testing::ContentServices content{server};
@@ -54,13 +63,7 @@ struct Packs {
         return packwiz::Manifest::load(launcher.paths.modpack_manifest(id));
     }
 
-    Tree tree(const std::string& id) {
-        Tree out;
-        for (const auto& entry : fs::recursive_directory_iterator(game(id)))
-            if (entry.is_regular_file())
-                out[entry.path().lexically_relative(game(id)).string()] = base::read_file(entry.path());
-        return out;
-    }
+    Tree tree(const std::string& id) { return files_below(game(id)); }
     void write(const std::string& id, const std::string& path, const std::string& text) {
         base::create_folders((game(id) / path).parent_path());
         base::replace_file(game(id) / path, text);

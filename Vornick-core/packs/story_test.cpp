@@ -1,0 +1,371 @@
+// Packs and players that change at random, on every road, while downloads, disk and launcher fail.
+#include "Vornick-core/export/export_config.h"
+#include "Vornick-core/packs/promises_fixture.h"
+#include "Vornick-core/sharing/publish.h"
+#include "Vornick-core/story_fixture.h"
+#include "base/digest.h"
+#include "testing/git_hosts.h"
+#include "testing/zip.h"
+
+using namespace Vornick_core;
+
+namespace {
+
+// A mod or a setting as one version of the pack has it.
+struct Part {
+    std::string name;
+    bool is_mod = true;
+    bool has_project = true;  // at a provider
+    bool has_id = false;      // inside the jar
+    bool is_renamed = true;   // with each version
+    bool optional = false;
+    int version = 1;
+
+    std::string label() const { return name + " " + std::to_string(version); }
+    std::string path() const {
+        if (!is_mod) return "config/" + name;
+        return "mods/" + name + (is_renamed ? "-" + std::to_string(version) : "") + ".jar";
+    }
+    std::string bytes() const {
+        return has_id ? testing::make_zip({{"fabric.mod.json", "{\"id\":\"" + name + "\"}"}, {"version", label()}})
+                      : label();
+    }
+};
+using Parts = std::vector<Part>;
+
+// Where a part of the pack lies now.
+struct Copy {
+    std::string location;
+    int version;
+    bool is_off() const { return location.ends_with(".disabled"); }
+};
+
+// Shares the pack from an instance of their own.
+class Author {
+public:
+    Author(testing::StandIn& server, const fs::path& data) : hosts_(server), launcher_(data) {
+        launcher_.paths.ensure_base();
+        launcher_.set_session_git_token(GitHost::github, testing::GitHosts::token);
+        Instance instance{.id = "a", .name = "Valley", .loader = LoaderKind::fabric, .modpack_locked = false};
+        instance.loader_version = ExactLoader{"0.16.9"};
+        launcher_.instances.create(instance);
+    }
+
+    std::string publish(const std::string& minecraft, const Parts& parts,
+                        const std::map<std::string, PublishedFile>& files) {
+        const fs::path game = launcher_.paths.instance_game_dir("a");
+        fs::remove_all(game);
+        config_.selection = {.files = {"config"}};
+        UserContent own;
+        for (const Part& part : parts) {
+            base::create_folders((game / part.path()).parent_path());
+            base::replace_file(game / part.path(), part.bytes());
+            if (!part.is_mod) continue;
+            config_.selection.mods.push_back(part.path());
+            if (part.optional) config_.selection.optional[part.path()] = {};
+            if (!part.has_project) continue;
+            const PublishedFile& file = files.at(part.label());
+            UserItem item{.name = part.name, .filename = part.path().substr(5), .path = part.path()};
+            item.category = "mods";
+            item.source = "modrinth";
+            item.modrinth_id = file.project_id;
+            item.modrinth_version = file.version_id;
+            own.items.push_back(item);
+        }
+        change_record<UserContent>(launcher_.paths.user_content("a"), [&](UserContent& now) { now = own; });
+        launcher_.instances.change("a", [&](Instance& now) { now.minecraft_version = minecraft; });
+        config_ = save_export_config(launcher_.paths, "a", config_);
+        PublishRequest request{.instance_id = "a", .config_id = config_.id};
+        PublishResult result = publish_pack(launcher_, request, [](const PublishProgress&) {});
+        if (result.needs_confirm) {
+            request.agreed_on = result.embedded;
+            result = publish_pack(launcher_, request, [](const PublishProgress&) {});
+        }
+        return result.share.value().pack_url;
+    }
+
+private:
+    testing::GitHosts hosts_;
+    Launcher launcher_;
+    ExportConfig config_{.name = "Valley"};
+};
+
+struct PackStory : Disturbed {
+    PackStory(Story& s, std::string on_road) : story(s), session(folder.path(), s.happens(50)) {
+        road = std::move(on_road);
+        if (road == "share") author.emplace(server, folder.path() / "author");
+        share = [this](const Version& version) { return author->publish(version.minecraft, versions.back(), files); };
+        story.tell(session.trash().empty() ? "without a trash" : "with a trash");
+        if (road != "modrinth" || !story.happens(25)) return;
+        story.tell("Modrinth does not say which mods these are");
+        server.serve("/modrinth/version_files", {.status = 400});
+    }
+
+    // --- the pack
+
+    Part new_part(bool may_be_optional) {
+        Part part{.name = "part" + std::to_string(++named), .is_mod = story.happens(80)};
+        if (!part.is_mod) return part;
+        part.has_project = story.happens(50);
+        part.has_id = story.happens(30);
+        part.is_renamed = story.happens(70);
+        part.optional = may_be_optional && is_fetched(part) && story.happens(30);
+        return part;
+    }
+    // Else it travels in the pack itself.
+    bool is_fetched(const Part& part) const {
+        return part.is_mod && (part.has_project || (road != "curseforge" && road != "share"));
+    }
+
+    // Nobody is asked about parts that come later: these are required at first.
+    Parts next_parts() {
+        const auto there = copies();
+        Parts parts;
+        for (Part part : versions.back()) {
+            if (story.happens(10)) {
+                story.tell("  drops " + part.label());
+                continue;
+            }
+            if (story.happens(40)) ++part.version;
+            if (!part.optional && is_fetched(part) && story.happens(15)) {
+                part.optional = true;
+                if (!there.contains(part.name)) undecided.insert(part.name);
+                story.tell("  makes optional " + part.label());
+            }
+            parts.push_back(part);
+        }
+        parts.push_back(new_part(false));
+        return parts;
+    }
+
+    PublishedFile publish(const Part& part) {
+        const std::string name = part.path().substr(5), bytes = part.bytes();
+        if (part.has_project) {
+            testing::ContentProject project{.title = part.name, .files = {{.name = name, .bytes = bytes}}};
+            project.id = project_ids[part.name];
+            const auto published = content.publish(provider(), project);
+            project_ids[part.name] = published.id;
+            return published.files.back();
+        }
+        const std::string address = "/jars/" + std::to_string(part.version) + "/" + name;
+        server.serve(address, {.body = bytes});
+        return {.path = part.path(),
+                .url = server.url(address),
+                .sha1 = base::hex_digest(base::DigestKind::sha1, bytes),
+                .sha512 = base::hex_digest(base::DigestKind::sha512, bytes),
+                .size = bytes.size()};
+    }
+
+    Version publish(const Parts& parts) {
+        versions.push_back(parts);
+        const std::string number = std::to_string(versions.size());
+        Version version{number, "1.20." + number, {}, {}};
+        std::string line = "version " + number + ":";
+        for (const Part& part : parts) {
+            line += " " + part.path() + (part.has_project ? " P" : "") + (part.has_id ? " I" : "") +
+                    (part.optional ? " O" : "") + " (" + part.label() + ")";
+            labels[part.bytes()] = part;
+            PublishedFile& file = files[part.label()];
+            if (is_fetched(part) && file.url.empty()) file = publish(part);
+            file.optional = part.optional;
+            if (is_fetched(part)) version.mods.push_back(file);
+            else version.files.emplace_back(part.path(), part.bytes());
+        }
+        story.tell(line);
+        return version;
+    }
+
+    // --- the game folder
+
+    std::map<std::string, std::vector<Copy>> copies() {
+        std::map<std::string, std::vector<Copy>> found;
+        for (const auto& [path, bytes] : tree(id))
+            if (const auto part = labels.find(bytes); part != labels.end() && !player->owns(bytes))
+                found[part->second.name].push_back({path, part->second.version});
+        return found;
+    }
+
+    void install() {
+        Parts parts;
+        for (int i = 0; i < 4; ++i) parts.push_back(new_part(road != "import"));
+        install_first(publish(parts), [&](const std::vector<OptionalComponent>& optional) {
+            std::vector<std::string> chosen;
+            for (const OptionalComponent& part : optional)
+                if (story.happens(50)) chosen.push_back(part.id);
+            return chosen;
+        });
+        player.emplace(game(id), session.trash());
+        const auto there = copies();
+        for (const Part& part : parts)
+            if (!there.contains(part.name)) {
+                Story::expect(part.optional, part.label() + " was not installed");
+                declined.insert(part.name);
+                story.tell("the player declines " + part.name);
+            }
+    }
+
+    void play() {
+        const auto there = copies();
+        const Part part = story.any_of(versions.back());
+        const auto found = there.find(part.name);
+        const auto is_free = [&](const std::string& path) { return !fs::exists(game(id) / path); };
+        const auto act = [&](const std::string& what) { story.tell("the player " + what); };
+        if (found == there.end() || found->second.size() > 1 || story.happens(25)) {
+            Part future = part;
+            future.version += story.below(2);
+            const std::string path =
+                story.any_of<std::string>({"mods/own.jar", future.path(), future.path() + ".disabled"});
+            if (!is_free(path)) return;
+            act("adds " + path);
+            return player->write(path);
+        }
+        const std::string lies = found->second[0].location;
+        const bool is_off = found->second[0].is_off();
+        const std::string plain = is_off ? lies.substr(0, lies.size() - 9) : lies;
+        switch (story.below(5)) {
+            case 0:
+            case 1:
+                if (!part.is_mod || !is_free(is_off ? plain : plain + ".disabled")) return;
+                act((is_off ? "switches on " : "switches off ") + plain);
+                fs::rename(game(id) / lies, game(id) / (is_off ? plain : plain + ".disabled"));
+                if (is_off) off.erase(part.name);
+                else off.insert(part.name);
+                return;
+            case 2:
+                undecided.insert(part.name);
+                act("writes " + plain);  // beside the one that is off
+                return player->write(plain);
+            case 3:
+                if (is_off) return;
+                undecided.insert(part.name);
+                act("deletes " + plain);
+                return player->remove(plain);
+            default:
+                if (is_off || !is_free(plain + ".old")) return;
+                undecided.insert(part.name);
+                act("renames " + plain + " to .old");
+                return player->move(plain, plain + ".old");
+        }
+    }
+
+    // --- what holds after each start of the launcher
+
+    std::string newest_minecraft() const { return "1.20." + std::to_string(versions.size()); }
+    const Parts& installed_version() {
+        const std::string game_version = minecraft();
+        return versions.at(std::stoul(game_version.substr(5)) - 1);
+    }
+
+    void check(const std::map<std::string, std::vector<Copy>>& before, const std::string& minecraft_before) {
+        player->check_nothing_is_lost();
+        const auto now = copies();
+        const bool is_new = minecraft() != minecraft_before;
+        int came = 0, late = 0;  // mods whose files could be had
+        for (const Part& part : installed_version()) {
+            const auto there = now.find(part.name), was = before.find(part.name);
+            if (there == now.end()) {
+                Story::expect(was == before.end(), part.name + " is gone");
+                continue;
+            }
+            Story::expect(!declined.contains(part.name), part.name + " was declined and came");
+            for (const Copy& copy : there->second) {
+                Story::expect(copy.is_off() == off.contains(part.name), copy.location + " was switched");
+                const bool has_changed = was == before.end() || was->second[0].version != part.version;
+                const bool is_right = copy.version == part.version;
+                Story::expect(is_right || !record(id).complete, copy.location + " is not that of " + minecraft());
+                if (part.is_mod && has_changed && !out_of_reach.contains(part.label())) ++(is_right ? came : late);
+            }
+        }
+        Story::expect(!is_new || !late || came, "the game is " + minecraft() + " now, its mods are not");
+    }
+
+    // Exactly the pack's content, and the player's.
+    void check_end() {
+        Tree rest = tree(id);
+        for (const Part& part : versions.back()) {
+            if (declined.contains(part.name)) continue;
+            if (part.optional && undecided.contains(part.name)) {
+                std::erase_if(rest, [&](const auto& file) { return file.second == part.bytes(); });
+                continue;
+            }
+            const std::string location = part.path() + (off.contains(part.name) ? ".disabled" : "");
+            const auto file = rest.find(location);
+            Story::expect(file != rest.end(), "there is no " + location);
+            Story::expect(file->second == part.bytes() || player->owns(file->second), "wrong bytes in " + location);
+            rest.erase(file);
+        }
+        for (const auto& [path, bytes] : rest) Story::expect(player->owns(bytes), "left over: " + path);
+        Story::expect(minecraft() == newest_minecraft(), "the game's version is " + minecraft());
+    }
+
+    void run(const std::string& what, int percent) {
+        const auto before = copies();
+        const std::string minecraft_before = minecraft();
+        story.tell(what);
+        base::Command command = update_command();
+        // Either all is on the failing disk or only the mods, as when their folder is a link.
+        const Session::Disk disk = story.happens(25) ? Session::Disk{game(id) / "mods", 3}
+                                                     : Session::Disk{launcher.paths.instance_dir(id), 60};
+        const bool has_succeeded = session.run(story, command, disk, percent);
+        command.environment["PACK_ROAD"] = "start";
+        if (!has_succeeded) session.run(story, command, {}, 0);
+        check(before, minecraft_before);
+        Story::expect(!has_succeeded || minecraft() == newest_minecraft(), "it succeeded and did nothing");
+    }
+
+    void set_reach(const Parts& parts, int percent_lost) {
+        for (const Part& part : parts) {
+            const PublishedFile& file = files[part.label()];
+            if (file.url.empty() || story.below(100) >= percent_lost) continue;
+            story.tell("  " + part.label() + " cannot be had");
+            out_of_reach.insert(part.label());
+            server.serve(file.url.substr(server.url().size()), {.status = 404});
+        }
+    }
+    void reach_all() {
+        for (const auto& [bytes, part] : labels)
+            if (out_of_reach.erase(part.label()))
+                server.serve(files[part.label()].url.substr(server.url().size()), {.body = bytes});
+    }
+
+    void tell(int steps) {
+        install();
+        for (int step = 0; step < steps; ++step) {
+            for (int i = story.below(4); i > 0; --i) play();
+            if (story.happens(70)) {
+                const Parts parts = next_parts();
+                publish_next(publish(parts));
+                set_reach(parts, 15);
+            } else if (next.empty()) continue;
+            run("update", 60);
+            reach_all();
+        }
+        publish_next(publish(next_parts()));
+        run("last update", 0);
+        check_end();
+    }
+
+    Story& story;
+    const Session session;
+    std::optional<Player> player;
+    std::vector<Parts> versions;
+    std::map<std::string, Part> labels;          // by bytes
+    std::map<std::string, PublishedFile> files;  // by label
+    std::map<std::string, std::string> project_ids;
+    std::set<std::string> declined, off;  // by name
+    std::set<std::string> undecided;      // gone when or since they became optional: they may come back or not
+    std::set<std::string> out_of_reach;   // by label
+    std::optional<Author> author;
+    int named = 0;
+};
+
+}  // namespace
+
+TEST_CASE("whatever becomes of a pack, its player and their disk, nothing of the player's is lost") {
+    const std::pair<const char*, std::vector<unsigned>> seeds[] = {
+        {"packwiz", {2}},     {"folder", {36}}, {"branch", {12}}, {"modrinth", {3, 22}},
+        {"curseforge", {36}}, {"import", {7}},  {"share", {2}},
+    };
+    for (const auto& [road, known] : seeds)
+        tell_stories(road, known, 2, [&](Story& story, int steps) { PackStory(story, road).tell(steps); });
+}
