@@ -222,12 +222,16 @@ struct PackStory : Disturbed {
         const std::string lies = found->second[0].location;
         const bool is_off = found->second[0].is_off();
         const std::string plain = is_off ? lies.substr(0, lies.size() - 9) : lies;
-        switch (story.below(5)) {
+        const int deed = story.below(5);
+        // Of a file that is gone, nobody knows that it was switched on last.
+        if (deed > 1 && !is_off && switched.contains(part.name)) return;
+        switch (deed) {
             case 0:
             case 1:
                 if (!part.is_mod || !is_free(is_off ? plain : plain + ".disabled")) return;
                 act((is_off ? "switches on " : "switches off ") + plain);
                 fs::rename(game(id) / lies, game(id) / (is_off ? plain : plain + ".disabled"));
+                switched.insert(part.name);
                 if (is_off) off.erase(part.name);
                 else off.insert(part.name);
                 return;
@@ -352,9 +356,9 @@ struct PackStory : Disturbed {
     std::map<std::string, Part> labels;          // by bytes
     std::map<std::string, PublishedFile> files;  // by label
     std::map<std::string, std::string> project_ids;
-    std::set<std::string> declined, off;  // by name
-    std::set<std::string> undecided;      // gone when or since they became optional: they may come back or not
-    std::set<std::string> out_of_reach;   // by label
+    std::set<std::string> declined, off, switched;  // by name
+    std::set<std::string> undecided;     // gone when or since they became optional: they may come back or not
+    std::set<std::string> out_of_reach;  // by label
     std::optional<Author> author;
     int named = 0;
 };
