@@ -114,7 +114,7 @@ struct ContentStory : Packs {
         for (const auto& [name, paths] : now) {
             const auto is_on = [&](const std::string& path) { return !is_off(path); };
             Story::expect(std::ranges::count_if(paths, is_on) < 2, name + " is there twice");
-            const bool has_come = name == "doors" && !before.contains(name);
+            const bool has_come = name == "doors" && what == "installs" && on == name;
             Story::expect(!has_come || has_lamps(), name + " came without what it needs");
         }
         for (const auto& [name, paths] : before) {
