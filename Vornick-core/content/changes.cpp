@@ -1,5 +1,6 @@
 #include "Vornick-core/content/changes.h"
 
+#include "Vornick-core/content/placement.h"
 #include "Vornick-core/content/records.h"
 #include "Vornick-core/packs/modpack.h"
 #include "Vornick-core/record_file.h"
@@ -94,6 +95,7 @@ void switch_off_doubles(const ContentFolder& content, const fs::path& game_folde
 void set_content_enabled(const Launcher& launcher, const std::string& instance_id, const std::string& shown_path,
                          bool enabled) {
     check_path(shown_path);
+    finish_placement(launcher, instance_id);
     const ContentFolder content(launcher.paths.instance_game_dir(instance_id));
     const std::string path = on_disk(launcher.paths.instance_game_dir(instance_id), shown_path);
     const ContentRecords records = content_records(launcher, instance_id);
@@ -145,6 +147,7 @@ void enable_all_content(const Launcher& launcher, const std::string& instance_id
 void remove_content(const Launcher& launcher, const std::string& instance_id, const std::string& shown_path,
                     base::Removal how) {
     check_path(shown_path);
+    finish_placement(launcher, instance_id);
     const ContentFolder content(launcher.paths.instance_game_dir(instance_id));
     const std::string path = on_disk(launcher.paths.instance_game_dir(instance_id), shown_path);
     const ContentRecords records = content_records(launcher, instance_id);

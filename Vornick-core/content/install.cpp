@@ -163,6 +163,7 @@ InstallResult install_content(const Launcher& launcher, const std::string& insta
     return with_io_errors([&] {
         return with_modpack_errors([&] {
             check_instance(launcher, instance_id);
+            finish_placement(launcher, instance_id, stop);
             const Plan plan(launcher, instance_id, wanted, stop);
             std::vector<std::size_t> positions(plan.size());
             for (std::size_t i = 0; i < positions.size(); ++i) positions[i] = i;

@@ -121,9 +121,9 @@ public:
                 break;
             }
         record(arrived);
+        if (failure) std::rethrow_exception(failure);  // and the rest waits for the disk
         std::error_code ignored;
         fs::remove(journal_, ignored);
-        if (failure) std::rethrow_exception(failure);
     }
 
     void place(const Journal& journal) const {
@@ -178,9 +178,9 @@ private:
             std::erase_if(own.items, [&](const UserItem& item) { return !records_.is_there(content_, item); });
             for (const Arrival* one : arrived) {
                 std::erase_if(own.items, [&](const UserItem& item) {
-                    return item.path == one->item.path ||
-                           (is_of(item, project_of(one->item)) &&
-                            (!ContentFolder::accepts(item.path) || remove_former(item.path, *one)));
+                    const bool is_same = item.path == one->item.path, is_former = is_of(item, project_of(one->item));
+                    if (!is_same && is_former && ContentFolder::accepts(item.path)) remove_former(item.path, *one);
+                    return is_same || is_former;
                 });
                 own.items.push_back(one->item);
             }
@@ -188,12 +188,17 @@ private:
     }
 
     // Of a mod that was off, what lies in plain is a build of the player's.
-    bool remove_former(const std::string& path, const Arrival& arrival) const {
+    void remove_former(const std::string& path, const Arrival& arrival) const {
         const bool was_off = arrival.location != arrival.item.path;
-        if (!was_off || records_.pack_lists(path)) return replace_own(content_, records_, path);
-        const std::string off = path + std::string(packwiz::off_ending);
-        keep_own(content_, records_, path, off);
-        return ContentFolder::remove(content_.plain(off));
+        bool is_gone = false;
+        if (was_off && !records_.pack_lists(path)) {
+            const std::string off = path + std::string(packwiz::off_ending);
+            keep_own(content_, records_, path, off);
+            is_gone = ContentFolder::remove(content_.plain(off));
+        } else {
+            is_gone = replace_own(content_, records_, path);
+        }
+        if (!is_gone) throw base::FileError(content_.plain(path), {errno, std::generic_category()});
     }
 
     const fs::path record_file_, journal_;

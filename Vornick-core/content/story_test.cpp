@@ -102,9 +102,9 @@ struct ContentStory : Packs {
         story.tell("the launcher " + what + " " + on);
         base::Command command{{"/proc/self/exe", "-ns", "-tc=changes one thing for another test*"}};
         command.environment = {{"CONTENT_FOLDER", folder.path()}, {"CONTENT_DO", what}, {"CONTENT_ON", on}};
-        const bool has_succeeded = session.run(story, command, {launcher.paths.instance_dir("a"), 25}, percent);
+        session.run(story, command, {launcher.paths.instance_dir("a"), 25}, percent);
         command.environment["CONTENT_DO"] = "starts";
-        if (!has_succeeded) session.run(story, command, {}, 0);
+        session.run(story, command, {}, 0);  // as every launch does before the game
         player.check_nothing_is_lost();
     }
 

@@ -198,6 +198,7 @@ ContentUpdates content_updates(const Launcher& launcher, const std::string& inst
 UpdateResult update_content(const Launcher& launcher, const std::string& instance_id,
                             const std::optional<std::set<std::string>>& keys, const ManualFiles& manual_files,
                             const std::stop_token& stop) {
+    finish_placement(launcher, instance_id, stop);
     const Update update(launcher, instance_id, stop);
     std::vector<Item> items = update.check(keys);
     update.bring(items, manual_files);
