@@ -165,10 +165,12 @@ void find_changed(Transaction& all, const ContentFolder& content) {
     };
     std::vector<Arrival*> replacing;
     for (Arrival& arrival : all.arriving)
-        if (!arrival.takes_place && content.has_file(arrival.location)) replacing.push_back(&arrival);
+        if (content.has_file(arrival.location)) replacing.push_back(&arrival);
     parallel_run(replacing, workers, {}, [&](Arrival* arrival, const std::stop_token&) {
         const fs::path file = content.plain(arrival->location);
-        arrival->overwrites = !is_known(all.before, arrival->path, file) && !is_known(all.after, arrival->path, file);
+        const bool comes_again = is_known(all.after, arrival->path, file);
+        arrival->takes_place &= !comes_again;
+        arrival->overwrites = !arrival->takes_place && !comes_again && !is_known(all.before, arrival->path, file);
         return true;
     });
     for (Departure& departure : all.leaving)
