@@ -1,8 +1,10 @@
 #include "Vornick-core/export/icon.h"
 
+#include "Vornick-core/error.h"
 #include "Vornick-core/export/inside.h"
 #include "Vornick-core/packs/image_cache.h"
 #include "base/file.h"
+#include "base/http.h"
 #include "base/image_type.h"
 
 namespace Vornick_core {
@@ -15,7 +17,12 @@ std::optional<fs::path> icon_file(const Launcher& launcher, const Instance& inst
     if (icon.starts_with("http://") || icon.starts_with("https://")) {
         const fs::path images = launcher.paths.image_cache_dir();
         if (auto known = image_cache::cached_image(images, icon)) return known;  // of any age: the pack stays the same
-        return image_cache::cache_image(images, icon, stop);
+        try {
+            return image_cache::fetch_image(images, icon, stop);
+        } catch (const http::Error& error) {
+            throw PackUnreachable("the instance's icon could not be loaded from " + icon + " (" + error.what() +
+                                  "). Try again later, or choose another icon");
+        }
     }
     if (!lies_inside(launcher.paths.instance_dir(instance.id), icon)) return std::nullopt;
     return icon;
@@ -23,8 +30,13 @@ std::optional<fs::path> icon_file(const Launcher& launcher, const Instance& inst
 
 }  // namespace
 
+bool has_picture(const Instance& instance) {
+    const std::string icon = instance.icon.value_or("");
+    return !icon.empty() && !icon.starts_with("builtin:");
+}
+
 std::optional<std::string> pack_icon(const Launcher& launcher, const Instance& instance, const std::stop_token& stop) {
-    if (!instance.icon || instance.icon->empty() || instance.icon->starts_with("builtin:")) return std::nullopt;
+    if (!has_picture(instance)) return std::nullopt;
     const auto file = icon_file(launcher, instance, stop);
     std::error_code error;
     if (!file || !fs::is_regular_file(*file, error) || fs::file_size(*file, error) > most_bytes) return std::nullopt;

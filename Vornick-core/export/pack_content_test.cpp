@@ -170,6 +170,21 @@ TEST_CASE_FIXTURE(Exports, "nothing outside the instance is read") {
           "out of the pack");
 }
 
+TEST_CASE_FIXTURE(Exports, "a pack keeps its icon while the icon's server is down") {
+    const auto icon = [&] { return content_of(request()).icon; };
+    launcher.instances.change("a", [&](Instance& instance) { instance.icon = server.url("/icon.png"); });
+    CHECK_FALSE(icon());  // there is no such image
+    for (const int status : {0, 503}) {
+        server.serve("/icon.png", {.status = status});
+        CHECK_THROWS_AS(icon(), PackUnreachable);
+    }
+    const std::string image = "\x89PNG\r\n\x1a\n...";
+    server.serve("/icon.png", {.body = image});
+    CHECK(icon() == image);
+    server.serve("/icon.png", {.status = 503});
+    CHECK(icon() == image);
+}
+
 TEST_CASE_FIXTURE(Exports, "a pack that cannot be made tells why") {
     write("a", "config/back\\slash", "x");
     PackRequest wanted = request();

@@ -36,6 +36,18 @@ bool is_fresh(const fs::path& file) {
     return !missing && age >= 0s && age < fresh_for;
 }
 
+// Nothing when the server has no such image.
+std::optional<std::string> ask(const std::string& address, const std::stop_token& stop) {
+    http::Response reply = http::send({.url = address,
+                                       .user_agent = "VornickLauncher/" VORNICK_VERSION,
+                                       .connect_limit = 10s,
+                                       .total_limit = 30s,
+                                       .max_body = size_limit},
+                                      stop);
+    if (http::refusal_code(reply.status) == "busy") throw http::Error(http::reason(reply.status));
+    return reply.ok() ? std::optional(std::move(reply.body)) : std::nullopt;
+}
+
 }  // namespace
 
 fs::path cache_path(const fs::path& folder, std::string_view address) {
@@ -49,10 +61,14 @@ std::optional<fs::path> cached_image(const fs::path& folder, std::string_view ad
     return copy;
 }
 
-std::optional<fs::path> cache_image(const fs::path& folder, const std::string& address, std::stop_token stop) {
+std::optional<fs::path> cache_image(const fs::path& folder, const std::string& address, std::stop_token stop) try {
+    return fetch_image(folder, address, std::move(stop));
+} catch (const http::Error&) { return std::nullopt; }
+
+std::optional<fs::path> fetch_image(const fs::path& folder, const std::string& address, std::stop_token stop) {
     fs::path copy = cache_path(folder, address);
     if (is_fresh(copy)) return copy;
-    const auto bytes = fetch(address, stop);
+    const auto bytes = http::is_web_address(address) ? ask(address, stop) : fetch(address, stop);
     if (!bytes || bytes->empty()) return std::nullopt;
     try {
         base::create_folders(folder);
@@ -66,13 +82,7 @@ std::optional<fs::path> cache_image(const fs::path& folder, const std::string& a
 std::optional<std::string> fetch(const std::string& address, std::stop_token stop) {
     try {
         if (http::is_web_address(address)) {
-            http::Response reply = http::send({.url = address,
-                                               .user_agent = "VornickLauncher/" VORNICK_VERSION,
-                                               .connect_limit = 10s,
-                                               .total_limit = 30s,
-                                               .max_body = size_limit},
-                                              stop);
-            if (reply.ok()) return std::move(reply.body);
+            return ask(address, stop);
         } else if (std::error_code error; fs::is_regular_file(address, error) && fs::file_size(address) <= size_limit) {
             return base::read_file(address);
         }

@@ -20,6 +20,10 @@ std::optional<std::filesystem::path> cached_image(const std::filesystem::path& f
 std::optional<std::filesystem::path> cache_image(const std::filesystem::path& folder, const std::string& address,
                                                  std::stop_token = {});
 
+// The same, for those who have to know why there is none: throws http::Error when the server does not answer.
+std::optional<std::filesystem::path> fetch_image(const std::filesystem::path& folder, const std::string& address,
+                                                 std::stop_token = {});
+
 // The image itself, from the web or a local file; at most 10 MiB.
 std::optional<std::string> fetch(const std::string& address, std::stop_token = {});
 
