@@ -32,6 +32,7 @@ using CommitHandle = std::unique_ptr<git_commit, Free<git_commit_free>>;
 using Signature = std::unique_ptr<git_signature, Free<git_signature_free>>;
 using Entry = std::unique_ptr<git_tree_entry, Free<git_tree_entry_free>>;
 using Blob = std::unique_ptr<git_blob, Free<git_blob_free>>;
+using Objects = std::unique_ptr<git_odb, Free<git_odb_free>>;
 
 // Ignored files, changed line ends, other addresses: what people configure for their own work would change a pack.
 void prepare_library() {
@@ -56,6 +57,7 @@ Handle make(Make function, Arguments... arguments) {
 std::string hex(const git_oid& id) { return base::hex({reinterpret_cast<const char*>(id.id), GIT_OID_RAWSZ}); }
 
 std::string head_of(const std::string& branch) { return "refs/heads/" + branch; }
+std::string outgoing(const git_oid& commit) { return "refs/outgoing/" + hex(commit); }
 
 git_strarray one(char*& text) { return {&text, 1}; }
 
@@ -91,23 +93,66 @@ std::optional<git_oid> tip_of(git_repository* repository, const std::string& bra
     return id;
 }
 
+// A few KB of a repository can name the same folder or file any number of times, or unpack to any size.
+constexpr std::size_t most_entries = 200'000, longest_path = 1000;
+constexpr std::uint64_t largest_object = 512 << 20, most_bytes = std::uint64_t(16) << 30;
+
+void refuse() { throw HostError("the repository holds more than a modpack can"); }
+
+std::uint64_t checked_size(git_odb* objects, const git_oid& id) {
+    std::size_t size = 0;
+    git_object_t type;
+    check(git_odb_read_header(&size, &type, objects, &id));
+    if (size > largest_object) refuse();
+    return size;
+}
+
+void check_size(git_repository* repository, const git_oid& id) {
+    checked_size(make<Objects>(git_repository_odb, repository).get(), id);
+}
+
 Tree tree_of(git_repository* repository, const git_oid& commit) {
     const auto object = make<CommitHandle>(git_commit_lookup, repository, &commit);
+    check_size(repository, *git_commit_tree_id(object.get()));
     return make<Tree>(git_commit_tree, object.get());
 }
 
+struct Walk {
+    Objects objects;
+    std::map<std::string, std::string> files = {};
+    std::size_t entries = 0;
+    std::uint64_t bytes = 0;
+    std::exception_ptr failure = {};
+
+    void add(const char* folder, const git_tree_entry* entry) {
+        const git_object_t type = git_tree_entry_type(entry);
+        if (type != GIT_OBJECT_BLOB && type != GIT_OBJECT_TREE) return;
+        const git_oid& id = *git_tree_entry_id(entry);
+        std::string path = std::string(folder) + git_tree_entry_name(entry);
+        bytes += checked_size(objects.get(), id);
+        if (++entries > most_entries || path.size() > longest_path || bytes > most_bytes) refuse();
+        if (type == GIT_OBJECT_BLOB) files.emplace(std::move(path), hex(id));
+    }
+};
+
 std::map<std::string, std::string> files_of(git_repository* repository, const std::string& branch) {
-    std::map<std::string, std::string> out;
     const auto tip = tip_of(repository, branch);
-    if (!tip) return out;
-    const auto add = [](const char* folder, const git_tree_entry* entry, void* files) {
-        if (git_tree_entry_type(entry) == GIT_OBJECT_BLOB)
-            static_cast<std::map<std::string, std::string>*>(files)->emplace(
-                std::string(folder) + git_tree_entry_name(entry), hex(*git_tree_entry_id(entry)));
-        return 0;
+    if (!tip) return {};
+    Walk walk{make<Objects>(git_repository_odb, repository)};
+    const auto add = [](const char* folder, const git_tree_entry* entry, void* data) {
+        auto& to = *static_cast<Walk*>(data);
+        try {
+            to.add(folder, entry);
+            return 0;
+        } catch (...) {
+            to.failure = std::current_exception();
+            return static_cast<int>(GIT_EUSER);
+        }
     };
-    check(git_tree_walk(tree_of(repository, *tip).get(), GIT_TREEWALK_PRE, add, &out));
-    return out;
+    const int result = git_tree_walk(tree_of(repository, *tip).get(), GIT_TREEWALK_PRE, add, &walk);
+    if (walk.failure) std::rethrow_exception(walk.failure);
+    check(result);
+    return std::move(walk.files);
 }
 
 std::optional<std::string> file_of(git_repository* repository, const std::string& branch, const std::string& path) {
@@ -119,6 +164,7 @@ std::optional<std::string> file_of(git_repository* repository, const std::string
     check(result);
     const Entry entry(found);
     if (git_tree_entry_type(found) != GIT_OBJECT_BLOB) return std::nullopt;
+    check_size(repository, *git_tree_entry_id(found));
     const auto blob = make<Blob>(git_blob_lookup, repository, git_tree_entry_id(found));
     return std::string(static_cast<const char*>(git_blob_rawcontent(blob.get())),
                        static_cast<std::size_t>(git_blob_rawsize(blob.get())));
@@ -192,6 +238,13 @@ git_oid Clone::State::write(const packwiz::PackFile& file) const {
     return id;
 }
 
+bool Clone::is_own() const {
+    git_repository* const repository = state_->repository.get();
+    const auto tip = tip_of(repository, state_->remote.branch);
+    git_oid pushed;
+    return tip && git_reference_name_to_id(&pushed, repository, outgoing(*tip).c_str()) == 0;
+}
+
 void Clone::commit(const std::vector<packwiz::PackFile>& files, const std::string& message,
                    const OnWritten& on_written) {
     git_repository* const repository = state_->repository.get();
@@ -221,14 +274,14 @@ void Clone::commit(const std::vector<packwiz::PackFile>& files, const std::strin
 
 void Clone::push() {
     git_repository* const repository = state_->repository.get();
-    const std::string outgoing = "refs/outgoing/" + state_->remote.branch;
-    make<Reference>(git_reference_create, repository, outgoing.c_str(), &state_->commit.value(), 1, nullptr);
+    const std::string source = outgoing(state_->commit.value());
+    make<Reference>(git_reference_create, repository, source.c_str(), &*state_->commit, 1, nullptr);
 
     Exchange exchange{state_->remote, git_repository_path(repository), state_->stop};
     git_push_options options = GIT_PUSH_OPTIONS_INIT;
     options.callbacks = exchange.callbacks();
     options.pb_parallelism = 0;  // as many threads as there are cores
-    std::string wanted = outgoing + ":" + head_of(state_->remote.branch);
+    std::string wanted = source + ":" + head_of(state_->remote.branch);
     char* text = wanted.data();
     const git_strarray refspecs = one(text);
     const RemoteHandle host = state_->host();

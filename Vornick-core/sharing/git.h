@@ -39,7 +39,8 @@ struct Remote {
     std::string branch;
 };
 
-// A local copy of a branch without a work tree. One thread at a time may use a folder.
+// A local copy of a branch without a work tree. One thread at a time may use a folder. A branch that no pack needs,
+// with endless folders or files, is refused.
 class Clone {
 public:
     // Fetches what is new. There may be no such branch yet.
@@ -50,6 +51,8 @@ public:
     // Of the branch as it was last fetched or pushed; no files without a branch.
     std::map<std::string, std::string> file_ids() const;  // by path
     std::optional<std::string> read(const std::string& path) const;
+    // Whether the last commit was pushed from this copy, also by a process that was killed before it knew.
+    bool is_own() const;
 
     // Puts these files, and no others, into a commit upon the branch; nobody else sees it before push().
     using OnWritten = std::function<void(std::uint64_t bytes)>;

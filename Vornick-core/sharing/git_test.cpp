@@ -188,3 +188,42 @@ TEST_CASE("nobody's push is overwritten unseen") {
     });
     CHECK(all.hosts.files("github", "pack").at("pack.toml") == "early");
 }
+
+TEST_CASE("a copy knows which commits it has pushed itself") {
+    Repositories all;
+    const auto is_own = [&](const base::fs::path& copy) {
+        bool out = false;
+        git::with_clone(copy, all.remote, {}, [&](git::Clone& clone) { out = clone.is_own(); });
+        return out;
+    };
+    const base::fs::path other = all.folder.path() / "other";
+    CHECK_FALSE(is_own(all.copy));
+    all.publish(first);
+    CHECK(is_own(all.copy));
+    CHECK_FALSE(is_own(other));
+    git::with_clone(other, all.remote, {}, [&](git::Clone& clone) {
+        clone.commit({packwiz::PackFile{"pack.toml", std::string(), 0}}, "update");
+        clone.push();
+    });
+    CHECK(is_own(other));
+    CHECK_FALSE(is_own(all.copy));
+}
+
+TEST_CASE("a few folders that hold each other again and again are no modpack") {
+    Repositories all;
+    const std::string levels = "version; t=$(git mktree </dev/null); for i in ", refer = "; do t=$(printf '",
+                      end = " | git mktree); done; git update-ref refs/heads/main $(git commit-tree -m x $t)";
+    SUBCASE("a million million of them") {
+        testing::git(all.hosts.repository("github", "pack"),
+                     levels + "$(seq 40)" + refer + "040000 tree %s\\ta\\n040000 tree %s\\tb\\n' $t $t" + end);
+    }
+    SUBCASE("too deep for any disk") {
+        testing::git(all.hosts.repository("github", "pack"),
+                     levels + "$(seq 6)" + refer + "040000 tree %s\\t" + std::string(200, 'a') + "\\n' $t" + end);
+    }
+    std::string failure;
+    try {
+        git::with_clone(all.copy, all.remote, {}, [](git::Clone& clone) { clone.file_ids(); });
+    } catch (const git::HostError& error) { failure = error.what(); }
+    CHECK(failure == "remote request failed: git: the repository holds more than a modpack can");
+}
