@@ -49,4 +49,9 @@ fs::path InstanceManager::import_branding(const std::string& id, std::string_vie
     return copy;
 }
 
+Instance InstanceManager::set_icon(const std::string& id, const fs::path& image) {
+    const fs::path icon = import_branding(id, "icon", image);
+    return change(id, [&](Instance& instance) { instance.icon = icon.string(); });
+}
+
 }  // namespace Vornick_core

@@ -53,6 +53,7 @@ public:
 
     // Copies an image into the instance's folder, in place of the last one of its kind: "icon", "banner" or "logo".
     fs::path import_branding(const std::string& id, std::string_view kind, const fs::path& source);
+    Instance set_icon(const std::string& id, const fs::path& image);  // to a copy of it
 
     std::string unique_name(const std::string& wanted) const;
     std::string unique_id(std::string_view name) const;

@@ -2,7 +2,9 @@
 
 #include "Vornick-core/sharing/git_host.h"
 #include "Vornick-core/sharing/share_files.h"
+#include "base/text.h"
 #include "base/threads.h"
+#include "packwiz/format/pack.h"
 
 namespace Vornick_core {
 
@@ -18,6 +20,14 @@ void with_share_clone(const Launcher& launcher, const Instance& instance, const 
     const base::Turn turn(folder.string(), stop);
     const std::string url = api.web_url(share.repo_owner, share.repo_name) + ".git";
     git::with_clone(folder, {url, api.git_user(), token, share.branch}, stop, work);
+}
+
+std::string version_in(const git::Clone& clone) {
+    try {
+        if (const auto pack = clone.read("pack.toml"))
+            return std::string(base::trim(packwiz::model::read_pack(*pack).version));
+    } catch (const packwiz::Error&) {}
+    return "";
 }
 
 }  // namespace Vornick_core

@@ -16,4 +16,7 @@ fs::path share_clone_folder(const Paths&, const std::string& instance_id);
 void with_share_clone(const Launcher&, const Instance&, const std::string& token, const std::stop_token&,
                       const std::function<void(git::Clone&)>& work);
 
+// Of the pack that the repository holds; empty when there is none.
+std::string version_in(const git::Clone&);
+
 }  // namespace Vornick_core

@@ -9,7 +9,7 @@
 #include "base/digest.h"
 #include "base/text.h"
 #include "base/threads.h"
-#include "packwiz/format/pack.h"
+#include "packwiz/sync/address.h"
 
 #include <algorithm>
 #include <set>
@@ -31,7 +31,9 @@ json::Fields PublishResult::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&PublishResult::needs_confirm>("needs_confirm"),
         json::required<&PublishResult::embedded>("embedded"),
+        json::required<&PublishResult::personal>("personal"),
         json::required<&PublishResult::new_key>("new_key"),
+        json::required<&PublishResult::newer>("newer"),
         json::required<&PublishResult::share>("share"),
         json::required<&PublishResult::left_out>("left_out"),
     };
@@ -52,6 +54,18 @@ std::string repository_name(std::string_view instance_name) {
     if (name.ends_with('-')) name.pop_back();
     name.resize(std::min<std::size_t>(name.size(), 90));
     return name.empty() ? "modpack" : name;
+}
+
+// What of a pack tells of its player: each world, and the folders of the others.
+std::vector<std::string> personal_content(const PackContent& content) {
+    std::set<std::string> out;
+    for (const packwiz::PackItem& item : content.items) {
+        const std::string_view folder = packwiz::top_dir(item.path);
+        if (folder == "saves" || folder == "backups")
+            out.insert(item.path.substr(0, item.path.find('/', folder.size() + 1)));
+        else if (folder == "screenshots" || folder == "logs" || folder == "crash-reports") out.emplace(folder);
+    }
+    return {out.begin(), out.end()};
 }
 
 struct Publisher {
@@ -123,28 +137,31 @@ struct Publisher {
 
     // What is in the repository counts: an earlier publication may have ended before it was recorded.
     std::string next_version(const git::Clone& clone, const ExportConfig& config) const {
-        std::string published = instance.share->published_version.value_or("");
-        if (const auto text = clone.read("pack.toml")) {
-            try {
-                published = packwiz::model::read_pack(*text).version;
-            } catch (const packwiz::Error&) {}
-        }
+        std::string published = version_in(clone);
+        if (published.empty()) published = instance.share->published_version.value_or("");
         return base::trim(published).empty() ? first_pack_version(config) : next_pack_version(published);
+    }
+
+    bool undoes_others_work(const git::Clone& clone) const {
+        const PackShare& share = *instance.share;
+        return share.behind ||
+               (!clone.is_own() && version_in(clone) != base::trim(share.published_version.value_or("")));
     }
 
     // Friends' launchers remember the key of their first installation.
     bool locks_friends_out(const git::Clone& clone, const Instance& published) const {
         const auto link = clone.read(std::string(share_link_file));
         const auto known = link ? share_in_link(*link).signing_key : std::nullopt;
-        return is_set(known) && known != describe_share(launcher, published).signing_key;
+        return is_set(known) && known != describe_share(launcher, published, false).signing_key;
     }
 
-    // False when the player has to agree first.
-    bool push(git::Clone& clone, const PackContent& content, const ExportConfig& config) {
+    PublishResult push(git::Clone& clone, const PackContent& content, const ExportConfig& config) {
         Instance published = instance;
         published.share->config_id = config.id;
         published.share->params = params();
-        if (!request.replace_key && locks_friends_out(clone, published)) return false;
+        if (!request.replace_newer && undoes_others_work(clone)) return {.needs_confirm = true, .newer = true};
+        if (!request.replace_key && locks_friends_out(clone, published))
+            return {.needs_confirm = true, .new_key = true};
         ExportConfig versioned = config;
         versioned.version = next_version(clone, config);
         SharedPack pack =
@@ -172,7 +189,7 @@ struct Publisher {
         }
         clone.push();
         record(*published.share, versioned.version, pack);
-        return true;
+        return {.share = instance.share, .left_out = content.left_out};
     }
 
     void record(const PackShare& published, const std::string& version, const SharedPack& pack) {
@@ -185,7 +202,7 @@ struct Publisher {
             share.published_version = version;
             share.published_index_hash = pack.index_hash;
             share.published_signature = pack.signature;
-            share.incomplete = false;
+            share.incomplete = share.behind = false;
             share.published_params = published.params;
             if (share.params == before) share.params = published.params;  // else changed meanwhile, and not published
         });
@@ -205,16 +222,16 @@ struct Publisher {
         const std::string account = api.account(token, stop);
         const ExportConfig config = share_config(launcher, instance, request.config_id);
         const PackContent content = shared_content(launcher, instance, config, stop);
-        if (auto embedded = embedded_content(content); !agreed_on(embedded))
-            return {.needs_confirm = true, .embedded = std::move(embedded)};
+        PublishResult question{
+            .needs_confirm = true, .embedded = embedded_content(content), .personal = personal_content(content)};
+        if (!agreed_on(question.embedded) || !agreed_on(question.personal)) return question;
         need_repository(account, config.id);
         for (int tries = 1;; ++tries) {
             try {
-                bool is_published = false;
+                PublishResult result;
                 with_share_clone(launcher, instance, token, stop,
-                                 [&](git::Clone& clone) { is_published = push(clone, content, config); });
-                if (!is_published) return {.needs_confirm = true, .new_key = true};
-                return {.share = instance.share, .left_out = content.left_out};
+                                 [&](git::Clone& clone) { result = push(clone, content, config); });
+                return result;
             } catch (const git::BranchMoved&) {
                 if (tries == 5) throw;
                 base::sleep(std::chrono::milliseconds(100 << tries), stop);  // the host may still take in the other one

@@ -23,7 +23,9 @@ struct PublishProgress {
 struct PublishResult {
     bool needs_confirm = false;         // nothing was published: the player has to agree first
     std::vector<std::string> embedded;  // to the upload of these files
+    std::vector<std::string> personal;  // and of these logs, worlds and screenshots
     bool new_key = false;               // or to what replace_key says
+    bool newer = false;                 // or to what replace_newer says
     std::optional<PackShare> share;     // as it is now
     std::vector<std::string> left_out;  // of what was published, as PackContent has them
 
@@ -34,9 +36,11 @@ struct PublishRequest {
     std::string instance_id;
     std::string config_id;                    // blank: the share's own
     GitHost host = GitHost::github;           // for the first time; later ones go where that went
-    std::vector<std::string> agreed_on = {};  // the files of an earlier answer's `embedded`
+    std::vector<std::string> agreed_on = {};  // the files that an earlier answer named
     // Even if the pack was signed with another key, and those who installed it will refuse this version and all later.
     bool replace_key = false;
+    // Even if the repository has a publication that this instance knows nothing of, and friends lose what came with it.
+    bool replace_newer = false;
 };
 
 // Ends without an error when it is cancelled. Whatever interrupts it, the next one goes on. Throws CoreError.

@@ -232,9 +232,12 @@ TEST_CASE("nothing that is written or said holds the token") {
 
 TEST_CASE("players of a signed pack refuse what its author did not sign") {
     Sharing all;
-    const ExportConfig config = save_export_config(
-        all.launcher.paths, "a",
-        {.name = "signed", .selection = default_selection(all.launcher, "a"), .unsup = true, .sign = true});
+    const ExportConfig config = save_export_config(all.launcher.paths, "a",
+                                                   {.id = "share",
+                                                    .name = "signed",
+                                                    .selection = default_selection(all.launcher, "a"),
+                                                    .unsup = true,
+                                                    .sign = true});
     all.publish();
     CHECK_FALSE(has_unpublished_changes(all.launcher, "a"));
     const PackwizShare link = resolve_share(all.published().at("SHARE-LINK.txt"));
@@ -272,9 +275,12 @@ TEST_CASE("the next version of a pack") {
 
 TEST_CASE("friends are not locked out of a signed pack that another instance goes on with") {
     Sharing all;
-    save_export_config(
-        all.launcher.paths, "a",
-        {.name = "signed", .selection = default_selection(all.launcher, "a"), .unsup = true, .sign = true});
+    save_export_config(all.launcher.paths, "a",
+                       {.id = "share",
+                        .name = "signed",
+                        .selection = default_selection(all.launcher, "a"),
+                        .unsup = true,
+                        .sign = true});
     const PackShare first = all.publish().share.value();
     const auto link = [&](const std::string& id) {
         return describe_published(all.launcher, all.launcher.instances.get(id)).signing_key.value_or("none");
@@ -282,18 +288,22 @@ TEST_CASE("friends are not locked out of a signed pack that another instance goe
     const std::string key = link("a");
     all.launcher.instances.create(
         {.id = "b", .name = "My Pack", .minecraft_version = "1.20.1", .modpack_locked = false});
+    const auto relink = [&] {
+        relink_share(all.launcher, "b", first.repo_url);
+        sync_from_shared(all.launcher, "b", [](const LaunchProgress&) {}, {});
+    };
     const auto publish = [&](bool replace_key) {
         return publish_pack(all.launcher, {.instance_id = "b", .replace_key = replace_key}, [](const auto&) {});
     };
 
     SUBCASE("with the key, where the launcher has it") {
-        relink_share(all.launcher, "b", first.repo_url);
+        relink();
         CHECK(publish(false).share->published_version == "1.0.1");
         CHECK(link("b") == key);
     }
     SUBCASE("without it, unless the player wants that") {
         fs::remove(all.launcher.paths.unsup_signing("a"));
-        relink_share(all.launcher, "b", first.repo_url);
+        relink();
         CHECK(link("b") == key);  // still that of what friends find
         const PublishResult answer = publish(false);
         CHECK(answer.needs_confirm);
@@ -304,6 +314,24 @@ TEST_CASE("friends are not locked out of a signed pack that another instance goe
         CHECK(link("b") != key);
         CHECK_FALSE(publish(false).needs_confirm);
     }
+}
+
+TEST_CASE("a link tells what friends find, whatever the instance has become") {
+    Sharing all;
+    save_export_config(all.launcher.paths, "a",
+                       {.id = "share", .selection = default_selection(all.launcher, "a"), .unsup = true, .sign = true});
+    all.publish();
+    const auto link = [&] { return describe_published(all.launcher, all.launcher.instances.get("a")); };
+    const PackwizShare first = link();
+    CHECK_FALSE(first.icon);
+    base::replace_file(all.folder.path() / "icon.png", "\x89PNG\r\n\x1a\n...");
+    all.launcher.instances.set_icon("a", all.folder.path() / "icon.png");
+    CHECK(link() == first);
+    all.publish();
+    CHECK(link().icon == all.server.url("/github-raw/someone/my-pack/main/icon.png"));
+
+    base::replace_file(all.launcher.paths.unsup_signing("a"), R"({"seed":"enc1:AAAA","key_id":1})");
+    CHECK(link().signing_key == first.signing_key);
 }
 
 TEST_CASE("a publication waits while the host still takes in the one before") {

@@ -3,17 +3,18 @@
 #include "Vornick-core/content/changes.h"
 #include "Vornick-core/content/players_pack.h"
 #include "Vornick-core/error.h"
+#include "Vornick-core/export/icon.h"
 #include "Vornick-core/export/signing_key.h"
 #include "Vornick-core/packs/modpack.h"
 #include "Vornick-core/packs/packwiz/instance.h"
 #include "Vornick-core/sharing/clone.h"
 #include "Vornick-core/sharing/git_host.h"
 #include "Vornick-core/sharing/share_files.h"
+#include "Vornick-core/sharing/share_state.h"
 #include "Vornick-core/sharing/shared_pack.h"
 #include "Vornick-core/sharing/tokens.h"
+#include "base/image_type.h"
 #include "base/names.h"
-#include "base/text.h"
-#include "packwiz/format/pack.h"
 #include "packwiz/sync/address.h"
 
 #include <set>
@@ -28,14 +29,20 @@ const GitHostApi& host_of(const std::string& address) {
     throw ModpackError("unsupported git host (expected GitHub or GitLab)");
 }
 
-// What the repository holds counts as published, whatever the instance has.
-void take_published_state(const git::Clone& clone, PackShare& share) {
-    const auto pack = clone.read("pack.toml");
-    std::string version;
+SharedConfigFile read_share_config(const git::Clone& clone) {
+    const auto text = clone.read(std::string(share_config_file));
+    if (!text) throw ModpackError("this repository wasn't shared from Vornick (no share config found)");
     try {
-        if (pack) version = packwiz::model::read_pack(*pack).version;
-    } catch (const packwiz::Error&) {}
-    if (base::trim(version).empty()) return;
+        return json::from_text<SharedConfigFile>(*text);
+    } catch (const json::Error& error) { throw SerializationError("share config", error.what()); }
+}
+
+// What the repository holds counts as published, whatever the instance has. Answers with what choice it was made.
+ExportConfig take_published_state(const git::Clone& clone, PackShare& share) {
+    SharedConfigFile shared = read_share_config(clone);
+    share.params = std::move(shared.params);
+    const std::string version = version_in(clone);
+    if (version.empty()) return std::move(shared.config);
     std::map<std::string, std::string> digests;
     for (const auto& [path, id] : clone.file_ids())
         digests[path] = base::hex_digest(base::DigestKind::sha256, clone.read(path).value_or(""));
@@ -44,6 +51,7 @@ void take_published_state(const git::Clone& clone, PackShare& share) {
     share.published_index_hash = digests["index.toml"];
     share.published_signature = pack_signature(digests, share.params);
     share.published_params = share.params;
+    return std::move(shared.config);
 }
 
 void write_files(const git::Clone& clone, const fs::path& folder) {
@@ -58,12 +66,20 @@ void write_files(const git::Clone& clone, const fs::path& folder) {
     });
 }
 
-SharedConfigFile read_share_config(const git::Clone& clone) {
-    const auto text = clone.read(std::string(share_config_file));
-    if (!text) throw ModpackError("this repository wasn't shared from Vornick (no share config found)");
+// Without it, the next publication would take the pack's icon from everybody.
+void take_icon(Launcher& launcher, const std::string& instance_id, const std::optional<std::string>& icon) {
+    if (!icon || base::image_type(*icon).empty()) return;
+    const base::StagingFolder folder(launcher.paths.instance_dir(instance_id) / "shared-icon");
+    const fs::path image = folder.path() / "icon.png";
+    with_io_errors([&] { base::replace_file(image, *icon); });
+    launcher.instances.set_icon(instance_id, image);
+}
+
+// Whether publishing would undo what the repository holds.
+bool differs(const Launcher& launcher, const std::string& instance_id, const std::stop_token& stop) {
     try {
-        return json::from_text<SharedConfigFile>(*text);
-    } catch (const json::Error& error) { throw SerializationError("share config", error.what()); }
+        return has_unpublished_changes(launcher, instance_id, stop);
+    } catch (const CoreError&) { return true; }  // nobody knows
 }
 
 }  // namespace
@@ -87,21 +103,28 @@ PackShare relink_share(Launcher& launcher, const std::string& instance_id, const
 
     instance.share = share;
     ExportConfig config;
-    std::optional<std::string> signing_key;
+    std::optional<std::string> signing_key, icon;
     with_share_clone(launcher, instance, token, stop, [&](git::Clone& clone) {
-        SharedConfigFile shared = read_share_config(clone);
-        config = std::move(shared.config);
-        share.params = std::move(shared.params);
-        take_published_state(clone, share);
+        config = take_published_state(clone, share);
+        icon = clone.read("icon.png");
         if (const auto link = clone.read(std::string(share_link_file))) signing_key = share_in_link(*link).signing_key;
     });
     config.id.clear();                                                             // the instance's own stay
     if (signing_key) find_signing_key(launcher.paths, instance_id, *signing_key);  // else publishing asks
     share.config_id = save_export_config(launcher.paths, instance_id, std::move(config)).id;
+    share.behind = true;
     enable_all_content(launcher, instance_id);
+    if (!has_picture(instance)) take_icon(launcher, instance_id, icon);
     launcher.instances.change(instance_id, [&](Instance& now) {
-        fill_from_share(now, share.params);
+        SharePackParams params = share.params;
+        params.jvm_args.clear();  // only those that the player has seen
+        fill_from_share(now, params);
         now.share = share;
+    });
+    if (differs(launcher, instance_id, stop)) return share;
+    share.behind = false;
+    launcher.instances.change(instance_id, [&](Instance& now) {
+        if (now.share) now.share->behind = false;
     });
     return share;
 }
@@ -110,20 +133,23 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
                       const std::stop_token& stop) {
     const Instance instance = launcher.instances.get(instance_id);
     const PackShare share = share_of(instance);
-    const auto config = published_config(launcher, instance);
     on_progress({instance_id, LaunchStage::checking_updates, "Fetching the shared copy"});
 
     // Straight from the repository: for some minutes after a publication its host's web server has the files of before.
     const base::StagingFolder files(launcher.paths.instance_dir(instance_id) / "shared-files");
     PackShare published = share;
+    ExportConfig config;
+    std::optional<std::string> icon;
     std::set<std::string> all_parts;
     with_share_clone(launcher, instance, git_token(launcher, share.host).value_or(""), stop, [&](git::Clone& clone) {
+        config = take_published_state(clone, published);
+        icon = clone.read("icon.png");
         write_files(clone, files.path());
-        take_published_state(clone, published);
         for (const auto& [path, id] : clone.file_ids()) all_parts.insert(path);
     });
+    published.behind = false;
     Instance follower = instance;
-    follower.pack = PackwizPack{packwiz::local_url(files.path() / "pack.toml"), config && config->unsup};
+    follower.pack = PackwizPack{packwiz::local_url(files.path() / "pack.toml"), config.unsup};
     follower.unsup_public_key.reset();  // the player's own account vouches for it
     const auto install = [&] {
         with_modpack_errors([&] {
@@ -139,6 +165,9 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
     };
     if (follows_pack(launcher, instance)) install();
     else install_as_players(launcher, instance_id, install);
+    take_icon(launcher, instance_id, icon);
+    config.id = share.config_id;
+    save_export_config(launcher.paths, instance_id, std::move(config));
     launcher.instances.change(instance_id, [&](Instance& now) {
         if (now.share == share) now.share = published;
     });

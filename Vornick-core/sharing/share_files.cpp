@@ -8,6 +8,7 @@
 #include "base/http.h"
 #include "base/services.h"
 #include "base/text.h"
+#include "packwiz/sync/address.h"
 
 #include <algorithm>
 
@@ -50,7 +51,10 @@ const PackShare& share_of(const Instance& instance) {
     return *instance.share;
 }
 
-PackwizShare describe_share(const Launcher& launcher, const Instance& instance) {
+namespace {
+
+// Without what depends on the published files.
+PackwizShare describe(const Launcher& launcher, const Instance& instance) {
     const PackShare& share = share_of(instance);
     const SharePackParams& params = share.params;
     PackwizShare out{.pack_url = share.pack_url,
@@ -60,6 +64,17 @@ PackwizShare describe_share(const Launcher& launcher, const Instance& instance) 
                      .playercount_url = unless_blank(params.playercount_url),
                      .min_memory_mb = params.min_memory_mb,
                      .max_memory_mb = params.max_memory_mb};
+    if (is_set(params.author)) out.shared_by = std::string(base::trim(*params.author));
+    else out.shared_by = account_name(launcher);
+    if (!params.jvm_args.empty()) out.jvm_args = params.jvm_args;
+    return out;
+}
+
+}  // namespace
+
+PackwizShare describe_share(const Launcher& launcher, const Instance& instance, bool has_icon) {
+    PackwizShare out = describe(launcher, instance);
+    const PackShare& share = *instance.share;
     const std::vector<ExportConfig> configs = export_configs(launcher.paths, instance.id);
     if (const auto config = std::ranges::find(configs, share.config_id, &ExportConfig::id); config != configs.end()) {
         out.unsup = config->unsup;
@@ -67,24 +82,18 @@ PackwizShare describe_share(const Launcher& launcher, const Instance& instance) 
             out.signing_key = packwiz::unsup::public_key_text(signing_key(launcher.paths, instance.id),
                                                               packwiz::unsup::sign_format(config->sign_format));
     }
-    const std::string icon = instance.icon.value_or("");
-    if (const std::size_t slash = share.pack_url.rfind('/');
-        !icon.empty() && !icon.starts_with("builtin:") && slash != std::string::npos)
-        out.icon = share.pack_url.substr(0, slash) + "/icon.png";
-    if (is_set(params.author)) out.shared_by = std::string(base::trim(*params.author));
-    else out.shared_by = account_name(launcher);
-    if (!params.jvm_args.empty()) out.jvm_args = params.jvm_args;
+    if (has_icon) out.icon = packwiz::base_url(share.pack_url) + "icon.png";
     return out;
 }
 
 PackwizShare describe_published(const Launcher& launcher, const Instance& instance) {
-    PackwizShare out = describe_share(launcher, instance);
     const fs::path clone = share_clone_folder(launcher.paths, instance.id);
-    if (const auto link = git::read_file(clone, instance.share->branch, std::string(share_link_file))) {
-        PackwizShare published = share_in_link(*link);
-        out.unsup = published.unsup;
-        out.signing_key = std::move(published.signing_key);
-    }
+    const auto link = git::read_file(clone, share_of(instance).branch, std::string(share_link_file));
+    if (!link) return describe_share(launcher, instance, false);
+    PackwizShare out = describe(launcher, instance), published = share_in_link(*link);
+    out.unsup = published.unsup;
+    out.signing_key = std::move(published.signing_key);
+    out.icon = std::move(published.icon);
     return out;
 }
 
@@ -122,8 +131,7 @@ fs::path write_share_file(const Launcher& launcher, const std::string& instance_
 
 std::vector<packwiz::PackFile> files_beside_pack(const Launcher& launcher, const Instance& instance,
                                                  const ExportConfig& config, bool has_icon) {
-    PackwizShare share = describe_share(launcher, instance);
-    if (!has_icon) share.icon.reset();
+    const PackwizShare share = describe_share(launcher, instance, has_icon);
     const std::string link = install_link(share);
     return {text_file("README.md", share_readme(instance, share, link)),
             text_file(std::string(share_config_file),

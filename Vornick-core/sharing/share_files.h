@@ -17,8 +17,8 @@ namespace Vornick_core {
 const PackShare& share_of(const Instance&);
 
 // As the next publication will have it.
-PackwizShare describe_share(const Launcher&, const Instance&);
-// For friends now: signed, and with flavours, as what they will find.
+PackwizShare describe_share(const Launcher&, const Instance&, bool has_icon);
+// For friends now: with the icon, the flavours and the signature that they will find.
 PackwizShare describe_published(const Launcher&, const Instance&);
 
 // Opens the launcher's web page for installations or, where there is none, the launcher itself.

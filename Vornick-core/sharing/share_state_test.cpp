@@ -118,7 +118,8 @@ TEST_CASE("what comes from the shared copy is its author's to change, and goes w
     all.write("a", "mods/own.jar", "mine");
     ExportSelection selection = default_selection(all.launcher, "a");
     selection.optional["mods/lamps.jar"] = {.chosen = false};
-    save_export_config(all.launcher.paths, "a", {.name = "b", .pack_name = "My Pack", .selection = selection});
+    save_export_config(all.launcher.paths, "a",
+                       {.id = "share", .name = "b", .pack_name = "My Pack", .selection = selection});
     const PackShare first = all.publish({"own.jar"}).share.value();
     all.launcher.instances.create({.id = "b", .name = "b", .minecraft_version = "1.20.1", .modpack_locked = false});
     relink_share(all.launcher, "b", first.repo_url);
@@ -159,4 +160,97 @@ TEST_CASE("what comes from the shared copy is its author's to change, and goes w
     sync();
     CHECK(mods() == "doors.jar from curseforge, ");
     CHECK_FALSE(has_unpublished_changes(all.launcher, "b"));
+}
+
+TEST_CASE("two computers publish the same pack in turn, and neither undoes what the other did") {
+    Sharing all;
+    Launcher other(all.folder.path() / "other");
+    other.paths.ensure_base();
+    other.set_session_git_token(GitHost::github, testing::GitHosts::token);
+    other.instances.create({.id = "b", .name = "My Pack", .minecraft_version = "1.20.1", .modpack_locked = false});
+    const auto sync = [](Launcher& launcher, const std::string& id) {
+        sync_from_shared(launcher, id, [](const LaunchProgress&) {}, {});
+    };
+    const auto publish = [&](Launcher& launcher, const std::string& id, std::vector<std::string> agreed_on = {}) {
+        return publish_pack(launcher, {.instance_id = id, .agreed_on = std::move(agreed_on)}, [](const auto&) {});
+    };
+    const auto published_choice = [&] {
+        return json::from_text<SharedConfigFile>(all.published().at("Vornick.share.json")).config.selection;
+    };
+    const std::vector<std::string> patched = {"The patched.jar", "patched.jar"};
+
+    const std::string image = "\x89PNG\r\n\x1a\n...";
+    base::replace_file(all.folder.path() / "icon.png", image);
+    all.launcher.instances.set_icon("a", all.folder.path() / "icon.png");
+    all.install_mod("modrinth", "patched.jar");
+    all.write("a", "mods/patched.jar", "by its player");
+    all.write("a", "config/notes.txt", "chosen");
+    ExportSelection selection = default_selection(all.launcher, "a");
+    selection.files.push_back("config");
+    selection.optional["mods/lamps.jar"] = {.chosen = false, .description = "bright"};
+    save_export_config(all.launcher.paths, "a", {.id = "share", .name = "a", .selection = selection});
+    const std::string address = publish(all.launcher, "a", patched).share.value().repo_url;
+    edit_params(all.launcher, [](SharePackParams& params) {
+        params.description = "of the first";
+        params.jvm_args = {"-Da"};
+    });
+    publish(all.launcher, "a", patched);
+
+    CHECK(relink_share(other, "b", address).behind);
+    CHECK(other.instances.get("b").extra_jvm_args.empty());  // nobody has seen them
+    CHECK(publish(other, "b").newer);                        // it would take everything from friends
+    sync(other, "b");
+    CHECK_FALSE(has_unpublished_changes(other, "b"));
+    CHECK(unpublished_changes(other, "b").empty());
+
+    const fs::path theirs = other.paths.instance_game_dir("b");
+    base::replace_file(theirs / "scripts/new.zs", "of the second");
+    other.instances.change("b", [](Instance& instance) { instance.share->params.description = "of the second"; });
+    ExportConfig choice = export_configs(other.paths, "b").at(0);
+    choice.selection.optional["mods/doors.jar"] = {};
+    save_export_config(other.paths, "b", choice);
+    CHECK(publish(other, "b", patched).share->published_version == "1.0.2");
+    const auto before = all.published();
+    CHECK(before.at("icon.png") == image);
+
+    CHECK(publish(all.launcher, "a", patched).newer);
+    CHECK(all.published() == before);
+    for (int times = 0; times < 2; ++times) {
+        sync(all.launcher, "a");
+        CHECK_FALSE(has_unpublished_changes(all.launcher, "a"));
+    }
+    CHECK(all.share().params.description == "of the second");
+    CHECK(base::read_file(all.game("a") / "mods/patched.jar") == "by its player");
+    CHECK(std::distance(fs::directory_iterator(all.game("a") / "mods"), fs::directory_iterator()) == 3);
+    CHECK(publish(all.launcher, "a", patched).share->published_version == "1.0.3");
+    CHECK(published_choice().optional == choice.selection.optional);
+    auto after = all.published();
+    for (const auto& [path, bytes] : before)
+        if (path != "pack.toml" && path != "Vornick.share.json") CHECK(after[path] == bytes);
+}
+
+TEST_CASE("what tells of the player is named before it is uploaded") {
+    Sharing all;
+    for (const char* path : {"saves/Home/level.dat", "saves/Home/region/r.mca", "logs/latest.log", "screenshots/a.png"})
+        all.write("a", path, "personal");
+    ExportSelection selection = default_selection(all.launcher, "a");
+    for (const char* folder : {"saves", "logs", "screenshots"}) selection.files.push_back(folder);
+    const auto config =
+        save_export_config(all.launcher.paths, "a", {.name = "My Pack (shared)", .selection = selection});
+    const auto publish = [&](const std::string& id, std::vector<std::string> agreed_on = {}) {
+        return publish_pack(all.launcher, {.instance_id = "a", .config_id = id, .agreed_on = std::move(agreed_on)},
+                            [](const auto&) {});
+    };
+    const PublishResult question = publish(config.id);
+    CHECK(question.needs_confirm);
+    CHECK(question.personal == std::vector<std::string>{"logs", "saves/Home", "screenshots"});
+    CHECK_FALSE(fs::exists(all.hosts.repository("github", "my-pack")));
+    CHECK_FALSE(publish(config.id, question.personal).needs_confirm);
+    CHECK(all.published().contains("logs/latest.log"));
+
+    // A setup that came with somebody's pack is not what a first publication starts from.
+    disconnect_share(all.launcher, "a");
+    save_export_config(all.launcher.paths, "a", config);
+    CHECK_FALSE(publish("").needs_confirm);
+    CHECK_FALSE(all.published(all.share().repo_name).contains("logs/latest.log"));
 }

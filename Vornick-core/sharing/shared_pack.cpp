@@ -20,17 +20,14 @@ std::optional<ExportConfig> published_config(const Launcher& launcher, const Ins
 }
 
 ExportConfig share_config(const Launcher& launcher, const Instance& instance, const std::string& config_id) {
+    const std::string own = instance.share ? instance.share->config_id : std::string(first_share_config);
+    const std::string id = base::trim(config_id).empty() ? own : config_id;
     const std::vector<ExportConfig> configs = export_configs(launcher.paths, instance.id);
-    if (!base::trim(config_id).empty()) {
-        const auto wanted = std::ranges::find(configs, config_id, &ExportConfig::id);
-        if (wanted == configs.end()) throw ModpackError("share config not found");
-        return *wanted;
-    }
-    if (auto published = published_config(launcher, instance)) return *std::move(published);
-    const auto packwiz = std::ranges::find(configs, ExportFormat::packwiz, &ExportConfig::format);
-    if (packwiz != configs.end()) return *packwiz;
+    if (const auto known = std::ranges::find(configs, id, &ExportConfig::id); known != configs.end()) return *known;
+    if (id != own) throw ModpackError("share config not found");
     return save_export_config(launcher.paths, instance.id,
-                              {.name = instance.name + " (shared)",
+                              {.id = id,
+                               .name = instance.name + " (shared)",
                                .pack_name = instance.name,
                                .version = "1.0.0",
                                .selection = default_selection(launcher, instance.id)});

@@ -10,7 +10,11 @@
 
 namespace Vornick_core {
 
-// The configuration with this id or, for a blank one, that of the instance's share. Makes one when there is none.
+// Of an instance that was never published. Nobody else's has this id, whatever it is called.
+constexpr std::string_view first_share_config = "share";
+
+// The configuration with this id or, for a blank one, that of the instance's share. Makes a usual one when there is
+// none: others that the instance has may have come with somebody's pack.
 ExportConfig share_config(const Launcher&, const Instance&, const std::string& config_id);
 // That of the share record alone; nothing when it was deleted.
 std::optional<ExportConfig> published_config(const Launcher&, const Instance&);

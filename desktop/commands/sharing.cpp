@@ -46,7 +46,8 @@ Vornick_core::PublishResult publish_pack(AppState& state, const call::PublishPac
     Vornick_core::PublishRequest request{.instance_id = args.instance_id,
                                          .config_id = args.config_id,
                                          .host = parse_git_host(args.provider),
-                                         .replace_key = args.replace_key.value_or(false)};
+                                         .replace_key = args.replace_key.value_or(false),
+                                         .replace_newer = args.replace_newer.value_or(false)};
     return change_share(state, args.instance_id, [&](const std::stop_token& stop) {
         if (args.confirm_embedded) {
             const auto asked = state.asked_to_upload.lock();
@@ -56,8 +57,12 @@ Vornick_core::PublishResult publish_pack(AppState& state, const call::PublishPac
             state.events.emit(event::publish_progress, progress);
         };
         auto result = Vornick_core::publish_pack(state.launcher, request, report, stop);
-        const auto& agreed_on = result.new_key ? request.agreed_on : result.embedded;  // that question comes second
-        state.asked_to_upload.lock()->insert_or_assign(args.instance_id, agreed_on);
+        std::vector<std::string>& named = request.agreed_on;
+        if (!result.new_key && !result.newer) {  // those questions come later
+            named = result.embedded;
+            named.insert(named.end(), result.personal.begin(), result.personal.end());
+        }
+        state.asked_to_upload.lock()->insert_or_assign(args.instance_id, named);
         return result;
     });
 }

@@ -1,6 +1,6 @@
 // Packs to export and share. `state` is "ready", "live", "pending" or "unfinished"; anything else has no account yet.
 import type { Commands, Events } from '../src/native/commands'
-import type { ExportConfig, ExportNode, ExportTree, Instance, InstalledMod, PackShare, SharePackParams } from '../src/native/records'
+import type { ExportConfig, ExportNode, ExportTree, Instance, InstalledMod, PackShare, PublishResult, SharePackParams } from '../src/native/records'
 
 const wait = (time: number) => new Promise(done => setTimeout(done, time))
 
@@ -67,6 +67,7 @@ const share = (fields: Partial<PackShare> = {}): PackShare => ({
   provider: 'github',
   params: { ...noParams, author: 'Juniper', news: { title: 'The harbour is open', body: 'New lamps, and a ferry to the second island.' } },
   published_params: noParams,
+  behind: false,
   ...fields,
 })
 
@@ -95,6 +96,8 @@ interface Means {
   files: number
   setups: boolean
 }
+
+const unpublished: PublishResult = { needs_confirm: false, embedded: [], personal: [], new_key: false, newer: false, share: null, left_out: [] }
 
 export function sharingCommands({ emit, cancelled, mods, find, state, files: count, setups }: Means) {
   const accounts = new Set(state ? ['github', 'gitlab'] : [])
@@ -133,16 +136,16 @@ export function sharingCommands({ emit, cancelled, mods, find, state, files: cou
     },
     forge_disconnect: ({ provider }) => void accounts.delete(provider),
     publish_pack: async ({ instanceId, configId, confirmEmbedded }) => {
-      if (!confirmEmbedded) return { needs_confirm: true, embedded: ['mods/our-own-tweaks.jar', 'mods/borrowed-mod-1.2.jar'], new_key: false, share: null }
+      if (!confirmEmbedded) return { ...unpublished, needs_confirm: true, embedded: ['mods/our-own-tweaks.jar', 'mods/borrowed-mod-1.2.jar'], personal: ['saves/Skyblock'] }
       for (const stage of ['start', 'writing', 'commit', 'ref']) {
         emit('publish://progress', { stage, file: '', done_bytes: 48_000_000, total_bytes: 48_000_000 })
         await wait(900)
-        if (cancelled.delete(instanceId)) return { needs_confirm: false, embedded: [], new_key: false, share: null }
+        if (cancelled.delete(instanceId)) return unpublished
       }
       const published = { config_id: configId, last_published: new Date().toISOString() }
       find(instanceId).share = { ...(find(instanceId).share ?? share({ published_version: '1.0.0' })), incomplete: false, ...published }
       pending = false
-      return { needs_confirm: false, embedded: [], new_key: false, share: find(instanceId).share }
+      return { ...unpublished, share: find(instanceId).share }
     },
     share_link: () => 'vornick://install?pack_url=https%3A%2F%2Fraw.githubusercontent.com%2Fjuniper%2Fskyblock-evenings%2Fmain%2Fpack.toml',
     share_pending_changes: () => pending,

@@ -102,8 +102,7 @@ Instance install_new(Launcher& launcher, Instance instance, ArchiveToInstall arc
 
 // The image becomes the instance's own. Nothing undoes an installation for the sake of its icon.
 Instance with_icon(Launcher& launcher, const Instance& instance, const fs::path& image) try {
-    const fs::path icon = launcher.instances.import_branding(instance.id, "icon", image);
-    return launcher.instances.change(instance.id, [&](Instance& changed) { changed.icon = icon.string(); });
+    return launcher.instances.set_icon(instance.id, image);
 } catch (const CoreError&) { return instance; }
 
 std::string icon_of(const std::optional<packwiz::Project>& project) {

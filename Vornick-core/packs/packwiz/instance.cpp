@@ -126,8 +126,7 @@ Instance create_packwiz_instance(Launcher& launcher, const NewPackwizInstance& w
     const auto folder = packwiz::local_path(packwiz::base_url(wanted.url));
     if (instance.icon || !folder || !fs::exists(*folder / "icon.png")) return instance;
     try {
-        const fs::path icon = launcher.instances.import_branding(instance.id, "icon", *folder / "icon.png");
-        return launcher.instances.change(instance.id, [&](Instance& stored) { stored.icon = icon.string(); });
+        return launcher.instances.set_icon(instance.id, *folder / "icon.png");
     } catch (const CoreError&) { return instance; }  // it has no icon, then
 }
 

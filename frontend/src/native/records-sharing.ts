@@ -27,11 +27,14 @@ export interface PackShare {
   provider: 'github' | 'gitlab'
   params: SharePackParams
   published_params: SharePackParams
+  behind: boolean
 }
 export interface PublishResult {
   needs_confirm: boolean
   embedded: string[]
+  personal: string[]
   new_key: boolean
+  newer: boolean
   share: PackShare | null
   /** Of what was published: chosen files whose names the pack needs for files of its own. */
   left_out: string[]

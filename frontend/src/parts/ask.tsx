@@ -1,10 +1,12 @@
+import type { ReactNode } from 'react'
 import { closeDialog, openDialog } from '../state/ui'
 import { ConfirmDialog } from '../ui/Dialog'
 
 export interface Question {
   title: string
-  text: string
+  text: ReactNode
   confirm: string
+  cancel?: string
   danger?: boolean
 }
 

@@ -1,4 +1,5 @@
 import { useTranslate } from '../../i18n/TranslationScope'
+import { JvmArgsText } from '../../parts/JvmArgsText'
 import { BackButton, Button } from '../../ui/Button'
 import { StepFrame } from '../../ui/StepFrame'
 
@@ -31,7 +32,3 @@ export function JvmArgs({ title, jvmArgs, onBack, onConfirm }: Props) {
     </StepFrame>
   )
 }
-
-export const JvmArgsText = ({ jvmArgs }: { jvmArgs: string[] }) => (
-  <p className="selectable rounded-control bg-ink-950 px-3 py-2 font-mono text-2xs text-soft wrap-anywhere">{jvmArgs.join(' ')}</p>
-)

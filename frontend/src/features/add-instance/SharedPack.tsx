@@ -3,12 +3,12 @@ import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { PackwizShare } from '../../native/records'
 import { ProjectIcon } from '../../parts/browse/ProjectCard'
+import { JvmArgsText } from '../../parts/JvmArgsText'
 import { Button } from '../../ui/Button'
 import { Badge } from '../../ui/Chip'
 import { CopyButton } from '../../ui/CopyButton'
 import { Landscape } from '../../ui/Landscape'
 import type { PackRequest } from './flow'
-import { JvmArgsText } from './JvmArgs'
 
 interface Props {
   share: PackwizShare

@@ -30,7 +30,7 @@ export function PublishButton({ sharing, provider, size = 'md', disabled, quiet,
       icon={<CloudUpload />}
       disabled={disabled || (!pack.draft && pack.error !== undefined)}
       busy={!pack.draft && pack.error === undefined}
-      onClick={() => void publish(false)}
+      onClick={() => void publish({ confirmEmbedded: false })}
     >
       {children}
     </Button>

@@ -1,7 +1,9 @@
 import { useState, type FormEvent } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { call } from '../../native/transport'
-import { flushInstance, refreshInstances } from '../../state/instances'
+import { ask } from '../../parts/ask'
+import { JvmArgsText } from '../../parts/JvmArgsText'
+import { findInstance, flushInstance, patchInstance, refreshInstances } from '../../state/instances'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
@@ -22,16 +24,33 @@ export function RelinkDialog({ instanceId, provider, example, onRelinked, onClos
   const t = useTranslate()
   const [url, setUrl] = useState('')
   const [busy, setBusy] = useState(false)
+  /** Java arguments can run any program: the instance gets those of the pack only when the player has seen them. */
+  const mayTake = async (jvmArgs: string[]) =>
+    jvmArgs.length > 0 &&
+    findInstance(instanceId)?.extra_jvm_args.length === 0 &&
+    ask({
+      title: t('addInstance.jvmArgs.title'),
+      text: (
+        <>
+          <span className="mb-3 block">{t('addInstance.jvmArgs.body')}</span>
+          <JvmArgsText jvmArgs={jvmArgs} />
+        </>
+      ),
+      confirm: t('addInstance.jvmArgs.take'),
+      cancel: t('addInstance.jvmArgs.leave'),
+    })
   const relink = async (event: FormEvent) => {
     event.preventDefault()
     if (url.trim() === '' || busy) return
     setBusy(true)
     try {
       await flushInstance(instanceId)
-      await call('relink_share', { instanceId, repoUrl: url.trim() })
+      const { params } = await call('relink_share', { instanceId, repoUrl: url.trim() })
+      const takesArgs = await mayTake(params.jvm_args)
       await onRelinked()
       pushToast(t('share.relinkedToast'), 'success')
       await refreshInstances()
+      if (takesArgs) await patchInstance(instanceId, { extra_jvm_args: params.jvm_args })
     } catch (error) {
       showError(error)
       setBusy(false)

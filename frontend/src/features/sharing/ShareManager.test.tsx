@@ -17,6 +17,8 @@ const Page = () => <ShareManager instance={useInstances(state => state.instances
 
 const mod = { path: 'mods/a.jar', name: 'a', filename: 'a.jar', category: 'mods', side: 'both', source: 'modrinth', project_id: 'p', version_id: 'v', enabled: true }
 
+const nothing: PublishResult = { needs_confirm: false, embedded: [], personal: [], new_key: false, newer: false, share: null, left_out: [] }
+
 let opened = 0
 
 type Answer = () => Partial<PublishResult>
@@ -39,7 +41,7 @@ async function openWith(stored: ExportConfig[], shared: PackShare | null, ...pub
       configs = [...configs.filter(one => one.id !== saved.id), saved]
       return saved
     },
-    publish_pack: () => ({ needs_confirm: false, embedded: [], new_key: false, share: null, left_out: [], ...publish.shift()!() }),
+    publish_pack: () => ({ ...nothing, ...publish.shift()!() }),
     get_instances: () => [found],
     share_diff: () => [],
     share_link: () => 'vornick://install?pack_url=x',
@@ -56,29 +58,41 @@ async function openWith(stored: ExportConfig[], shared: PackShare | null, ...pub
 const toasts = () => useToasts.getState().toasts.map(toast => toast.message)
 
 test('files are uploaded only after the player has seen their names', async () => {
-  const confirm = () => ({ needs_confirm: true, embedded: ['mods/own.jar'] })
+  const confirm = () => ({ needs_confirm: true, embedded: ['mods/own.jar'], personal: ['saves/Home'] })
   const { calls, configs } = await open(null, confirm, confirm, () => ({}))
   await press('Share now')
-  expect(document.body.textContent).toContain('mods/own.jar')
+  for (const name of ['mods/own.jar', 'saves/Home']) expect(document.body.textContent).toContain(name)
   await press('Cancel')
   expect(calls('publish_pack')).toHaveLength(1)
 
   await press('Share now')
   await press('Publish anyway')
   expect(calls('publish_pack').map(({ confirmEmbedded, configId }) => [confirmEmbedded, configId])).toEqual([
-    [false, 'c1'],
-    [false, 'c1'],
-    [true, 'c1'],
+    [false, 'share'],
+    [false, 'share'],
+    [true, 'share'],
   ])
   expect(configs()).toHaveLength(1) // whatever the number of attempts
 })
 
-test('a signature that friends refuse is published only when the player wants that', async () => {
-  const { calls } = await open(share(), () => ({ needs_confirm: true, new_key: true }), () => ({}))
+test('what takes something from friends is published only when the player wants that; each question is asked once', async () => {
+  const ask = (question: Partial<PublishResult>) => () => ({ needs_confirm: true, ...question })
+  const { calls } = await open(share(), ask({ embedded: ['own.jar'] }), ask({ newer: true }), ask({ new_key: true }), () => ({}))
   await press('Publish update')
-  expect(document.body.textContent).toContain('Friends would stop getting updates')
-  await press('Publish anyway')
-  expect(calls('publish_pack').map(({ replaceKey }) => replaceKey)).toEqual([false, true])
+  for (const title of ['Some mods will be uploaded publicly', 'The shared copy has newer changes', 'Friends would stop getting updates']) {
+    expect(document.body.textContent).toContain(title)
+    await press('Publish anyway')
+  }
+  expect(calls('publish_pack').at(-1)).toMatchObject({ confirmEmbedded: true, replaceNewer: true, replaceKey: true })
+  expect(calls('publish_pack')).toHaveLength(4)
+})
+
+test("a first publication starts from the usual choice, whatever setup came with somebody else's pack", async () => {
+  const selection = { mods: [], files: ['logs'], known_mods: [mod.path], optional: {}, flavor_groups: [], flavor_assignments: {} }
+  const theirs = { id: 'export-1', name: 'Castle (shared)', format: 'packwiz', selection, unsup: true, sign: true, sign_format: '' } as unknown as ExportConfig
+  const { calls } = await openWith([theirs], null, () => ({}))
+  await press('Share now')
+  expect(calls('save_export_config')).toMatchObject([{ config: { id: 'share', selection: { mods: [mod.path], files: [] }, sign: false } }])
 })
 
 test('a choice is kept even if the dialog closes at once', async () => {
@@ -120,7 +134,7 @@ test('a publication that was cancelled is not told as a success', async () => {
   answers.publish_pack = () => new Promise<PublishResult>(done => (finish = done))
   await press('Publish update')
   await press('Cancel')
-  await act(async () => finish({ needs_confirm: false, embedded: [], new_key: false, share: null, left_out: [] }))
+  await act(async () => finish(nothing))
   expect(toasts()).toContain('Publishing cancelled')
   expect(calls('cancel_op')).toEqual([{ instanceId: expect.stringMatching(/^publish:shared-/) }])
 })

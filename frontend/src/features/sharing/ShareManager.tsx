@@ -5,9 +5,10 @@ import type { GitHost } from '../../native/links'
 import type { Instance } from '../../native/records'
 import { useGitAccount } from '../../state/shares'
 import { Spinner } from '../../ui/Button'
-import { ConfirmDialog, Dialog } from '../../ui/Dialog'
+import { Dialog } from '../../ui/Dialog'
 import { ConnectPanel } from './ConnectPanel'
 import { Published } from './Published'
+import { PublishQuestion } from './PublishQuestion'
 import { Ready } from './Ready'
 import { useSharing } from './useSharing'
 
@@ -31,10 +32,13 @@ export function ShareManager({ instance, inUse, onSync, onClose }: Props) {
   const [relinked, setRelinked] = useState(false)
   const sharing = useSharing(instance, provider, () => setRefused(true))
   const connected = account.value?.connected ?? (account.error === undefined ? undefined : false)
-  const refresh = useEffectEvent(() => void Promise.all([sharing.pack.reload(), sharing.reloadState()]))
+  const refresh = useEffectEvent(async () => {
+    await Promise.all([sharing.reload(), sharing.pack.reload(), sharing.reloadState()])
+    if (share) sharing.pack.reset() // the choice may have come with the shared copy
+  })
   const wasInUse = useRef(inUse)
   useEffect(() => {
-    if (wasInUse.current && !inUse) refresh()
+    if (wasInUse.current && !inUse) void refresh()
     wasInUse.current = inUse
   }, [inUse])
   const hosts = { provider, onProvider: share ? undefined : setProvider }
@@ -65,34 +69,7 @@ export function ShareManager({ instance, inUse, onSync, onClose }: Props) {
       ) : (
         <Ready {...{ instance, sharing, ...hosts }} onRelinked={() => setRelinked(true)} onChangeAccount={() => void account.reload()} />
       )}
-      {sharing.embedded && (
-        <ConfirmDialog
-          title={t('share.embeddedTitle')}
-          confirm={t('share.publishAnyway')}
-          onConfirm={() => void sharing.publish(true)}
-          onClose={sharing.declineEmbedded}
-        >
-          {t('share.embeddedBody')}
-          <span className="mt-3 block max-h-60 overflow-y-auto rounded-control border border-edge p-3 text-fg">
-            {sharing.embedded.map(name => (
-              <span key={name} className="block truncate">
-                • {name}
-              </span>
-            ))}
-          </span>
-        </ConfirmDialog>
-      )}
-      {sharing.newKey && (
-        <ConfirmDialog
-          danger
-          title={t('share.newKeyTitle')}
-          confirm={t('share.publishAnyway')}
-          onConfirm={() => void sharing.publish(true, true)}
-          onClose={sharing.declineNewKey}
-        >
-          {t('share.newKeyBody')}
-        </ConfirmDialog>
-      )}
+      {sharing.question && <PublishQuestion question={sharing.question} onAgree={agreed => void sharing.publish(agreed)} onClose={sharing.decline} />}
     </Dialog>
   )
 }

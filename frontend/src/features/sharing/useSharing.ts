@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { gitHosts, type GitHost } from '../../native/links'
-import type { Instance, PublishProgress } from '../../native/records'
+import type { Instance, PublishProgress, PublishResult } from '../../native/records'
 import { call, on } from '../../native/transport'
 import type { Draft } from '../../parts/pack-selection/draft'
 import { usePackDraft } from '../../parts/pack-selection/usePackDraft'
@@ -16,12 +16,11 @@ export function useSharedContent(instance: Instance) {
   const { id: instanceId, name, share } = instance
   const configs = useExportConfigs(instanceId)
   const sharedName = `${name} (shared)`
-  const find = (fits: (config: NonNullable<typeof configs.value>[number]) => boolean) => configs.value?.find(fits)
-  const own = find(config => (share ? config.id === share.config_id : config.name === sharedName))
-  const stored = own ?? find(config => config.format === 'packwiz') ?? null
+  // Before the first publication it has an id that no setup of somebody else's pack can have.
+  const ownId = share?.config_id ?? 'share'
+  const own = configs.value?.find(config => config.id === ownId)
   const isKnown = configs.value !== undefined || configs.error !== undefined
-  const pack = usePackDraft(instanceId, { stored: isKnown ? stored : undefined, unsup: true })
-  const ownId = share?.config_id ?? own?.id ?? ''
+  const pack = usePackDraft(instanceId, { stored: isKnown ? (own ?? null) : undefined, unsup: true })
 
   /** Saves what somebody chose, or what the first publication starts from, and answers the setup's id. */
   const save = async () => {
@@ -29,10 +28,23 @@ export function useSharedContent(instance: Instance) {
     const details = { name: sharedName, format: 'packwiz', pack_name: name, author: '', version: '1.0.0', created_at: 0 }
     const config = { id: ownId, ...details, ...pack.chosen('packwiz') }
     const saved = await call('save_export_config', { instanceId, config })
-    if (ownId === '') await configs.reload() // or each attempt would add one
+    if (!own) await configs.reload()
     return saved.id
   }
   return { pack, save, reload: configs.reload }
+}
+
+/** To what the player has said yes. */
+export interface Agreement {
+  confirmEmbedded: boolean
+  replaceKey?: boolean
+  replaceNewer?: boolean
+}
+
+/** What the player has to agree to before anything is published, beside what was asked before. */
+export interface PublishQuestion {
+  answer: PublishResult
+  agreed: Agreement
 }
 
 /** Publishes an instance, and keeps an eye on what its friends do not have yet. */
@@ -44,10 +56,7 @@ export function useSharing(instance: Instance, provider: GitHost, onTokenRefused
   const link = useShareLink(instance)
   const [publishing, setPublishing] = useState(false)
   const [progress, setProgress] = useState<PublishProgress | null>(null)
-  /** Files that the player has to agree to before they are uploaded. */
-  const [embedded, setEmbedded] = useState<string[] | null>(null)
-  /** The player has to agree to a signature that friends refuse. */
-  const [newKey, setNewKey] = useState(false)
+  const [question, setQuestion] = useState<PublishQuestion | null>(null)
   const cancelled = useRef(false)
   useEffect(() => on('publish://progress', setProgress), [])
 
@@ -56,20 +65,18 @@ export function useSharing(instance: Instance, provider: GitHost, onTokenRefused
     await pending.reload()
   })
 
-  const publish = async (confirmEmbedded: boolean, replaceKey = false) => {
+  const publish = async (agreed: Agreement) => {
     settled()
     cancelled.current = false
-    setEmbedded(null)
-    setNewKey(false)
+    setQuestion(null)
     setProgress(null)
     setPublishing(true)
     clearError()
     try {
       await flushInstance(instanceId)
       const configId = await content.save()
-      const answer = await call('publish_pack', { instanceId, configId, confirmEmbedded, provider, replaceKey })
-      if (answer.new_key) setNewKey(true)
-      else if (answer.needs_confirm) setEmbedded(answer.embedded)
+      const answer = await call('publish_pack', { instanceId, configId, provider, ...agreed })
+      if (answer.needs_confirm) setQuestion({ answer, agreed })
       else if (cancelled.current) pushToast(t('share.publishCancelled'))
       else {
         pushToast(t('share.publishedToast'), 'success')
@@ -89,11 +96,9 @@ export function useSharing(instance: Instance, provider: GitHost, onTokenRefused
     reloadState: () => Promise.all([link.reload(), pending.reload()]),
     publishing,
     progress,
-    embedded,
     publish,
-    declineEmbedded: () => setEmbedded(null),
-    newKey,
-    declineNewKey: () => setNewKey(false),
+    question,
+    decline: () => setQuestion(null),
     cancel() {
       cancelled.current = true
       call('cancel_op', { instanceId: `publish:${instanceId}` }).catch(() => {})
