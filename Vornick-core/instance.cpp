@@ -43,6 +43,7 @@ json::Fields Instance::json_fields() {
         json::optional<&Instance::share>("share"),
         json::optional<&Instance::shared_by>("shared_by"),
         json::sparse<&Instance::installing>("installing"),
+        json::sparse<&Instance::behind_share>("behind_share"),
     };
     return {"Instance", fields};
 }

@@ -60,7 +60,8 @@ struct Instance {
     std::optional<QuickPlay> auto_join;
     std::optional<PackShare> share;
     std::optional<std::string> shared_by;
-    bool installing = false;  // its first content cannot be had again after a kill: then it goes
+    bool installing = false;    // its first content cannot be had again after a kill: then it goes
+    bool behind_share = false;  // its repository was taken over from elsewhere, but not yet what that holds
 
     static json::Fields json_fields();
     bool operator==(const Instance&) const = default;

@@ -144,7 +144,7 @@ struct Publisher {
 
     bool undoes_others_work(const git::Clone& clone) const {
         const PackShare& share = *instance.share;
-        return share.behind ||
+        return instance.behind_share ||
                (!clone.is_own() && version_in(clone) != base::trim(share.published_version.value_or("")));
     }
 
@@ -202,7 +202,7 @@ struct Publisher {
             share.published_version = version;
             share.published_index_hash = pack.index_hash;
             share.published_signature = pack.signature;
-            share.incomplete = share.behind = false;
+            share.incomplete = now.behind_share = false;
             share.published_params = published.params;
             if (share.params == before) share.params = published.params;  // else changed meanwhile, and not published
         });
@@ -253,7 +253,10 @@ void disconnect_share(Launcher& launcher, const std::string& instance_id) {
     const fs::path clone = share_clone_folder(launcher.paths, instance_id);
     const base::Turn turn(clone.string(), {});
     std::optional<PackShare> share;
-    launcher.instances.change(instance_id, [&](Instance& instance) { share = std::exchange(instance.share, {}); });
+    launcher.instances.change(instance_id, [&](Instance& instance) {
+        share = std::exchange(instance.share, {});
+        instance.behind_share = false;
+    });
     std::error_code ignored;
     fs::remove_all(clone, ignored);
     if (!share) return;

@@ -112,7 +112,6 @@ PackShare relink_share(Launcher& launcher, const std::string& instance_id, const
     config.id.clear();                                                             // the instance's own stay
     if (signing_key) find_signing_key(launcher.paths, instance_id, *signing_key);  // else publishing asks
     share.config_id = save_export_config(launcher.paths, instance_id, std::move(config)).id;
-    share.behind = true;
     enable_all_content(launcher, instance_id);
     if (!has_picture(instance)) take_icon(launcher, instance_id, icon);
     launcher.instances.change(instance_id, [&](Instance& now) {
@@ -120,12 +119,10 @@ PackShare relink_share(Launcher& launcher, const std::string& instance_id, const
         params.jvm_args.clear();  // only those that the player has seen
         fill_from_share(now, params);
         now.share = share;
+        now.behind_share = true;
     });
-    if (differs(launcher, instance_id, stop)) return share;
-    share.behind = false;
-    launcher.instances.change(instance_id, [&](Instance& now) {
-        if (now.share) now.share->behind = false;
-    });
+    if (!differs(launcher, instance_id, stop))
+        launcher.instances.change(instance_id, [](Instance& now) { now.behind_share = false; });
     return share;
 }
 
@@ -147,7 +144,6 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
         write_files(clone, files.path());
         for (const auto& [path, id] : clone.file_ids()) all_parts.insert(path);
     });
-    published.behind = false;
     Instance follower = instance;
     follower.pack = PackwizPack{packwiz::local_url(files.path() / "pack.toml"), config.unsup};
     follower.unsup_public_key.reset();  // the player's own account vouches for it
@@ -169,7 +165,9 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
     config.id = share.config_id;
     save_export_config(launcher.paths, instance_id, std::move(config));
     launcher.instances.change(instance_id, [&](Instance& now) {
-        if (now.share == share) now.share = published;
+        if (now.share != share) return;
+        now.share = published;
+        now.behind_share = false;
     });
 }
 

@@ -50,7 +50,6 @@ json::Fields PackShare::json_fields() {
         json::optional<&PackShare::host>("provider"),
         json::optional<&PackShare::params>("params"),
         json::optional<&PackShare::published_params>("published_params"),
-        json::optional<&PackShare::behind>("behind"),
     };
     return {"PackShare", fields};
 }

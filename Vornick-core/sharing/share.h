@@ -51,7 +51,6 @@ struct PackShare {
     std::optional<std::string> published_version, published_index_hash, published_signature;
 
     bool incomplete = false;  // the first push has not succeeded yet
-    bool behind = false;      // the repository was taken over from elsewhere, but not yet what it holds
     GitHost host = GitHost::github;
     SharePackParams params;            // as the user has set them now
     SharePackParams published_params;  // as last published

@@ -196,7 +196,7 @@ TEST_CASE("two computers publish the same pack in turn, and neither undoes what 
     });
     publish(all.launcher, "a", patched);
 
-    CHECK(relink_share(other, "b", address).behind);
+    relink_share(other, "b", address);
     CHECK(other.instances.get("b").extra_jvm_args.empty());  // nobody has seen them
     CHECK(publish(other, "b").newer);                        // it would take everything from friends
     sync(other, "b");

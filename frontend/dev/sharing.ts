@@ -67,7 +67,6 @@ const share = (fields: Partial<PackShare> = {}): PackShare => ({
   provider: 'github',
   params: { ...noParams, author: 'Juniper', news: { title: 'The harbour is open', body: 'New lamps, and a ferry to the second island.' } },
   published_params: noParams,
-  behind: false,
   ...fields,
 })
 

@@ -27,7 +27,6 @@ export interface PackShare {
   provider: 'github' | 'gitlab'
   params: SharePackParams
   published_params: SharePackParams
-  behind: boolean
 }
 export interface PublishResult {
   needs_confirm: boolean
