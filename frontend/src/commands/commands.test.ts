@@ -7,6 +7,7 @@ import { accept, completeCommandLine, fuzzyScore } from './completion'
 import type { CommandContext } from './context'
 import type { Command } from './grammar'
 import { quoted, splitLines, tokenize } from './grammar'
+import { findByName, suggest, type Kind } from './lookups'
 import { listRows, readPins, togglePin } from './palette'
 import { runCommandLine } from './runner'
 import { commandTable } from './table'
@@ -77,6 +78,50 @@ test('a name from outside stays one word, whatever it holds', async () => {
   }
   expect(splitLines('a "b;c" d;e "f')).toEqual(['a "b;c" d', 'e "f'])
   expect(tokenize('ab"c d"')).toEqual(['ab"c', 'd"'])
+})
+
+test('a command acts on what was named, or on nothing', () => {
+  interface Thing { name: string; id: string }
+  const kind = { what: 'thing', name: ({ name }: Thing) => name, id: ({ id }: Thing) => id }
+  const things = [
+    ['Castle', 'harbour'], // each named like another's folder
+    ['Harbour', 'castle'],
+    ['Twin', 'twin'],
+    ['Twin', 'twin-2'],
+    ['mill', 'mill-2'],
+    ['Mill', 'mill'],
+    ['Old "Inn"', 'old-inn'],
+  ].map(([name, id]) => ({ name: name!, id: id! }))
+  const found = (text: string, of: Kind<Thing> = kind) => {
+    try {
+      return findByName(of, things, text).id
+    } catch (error) {
+      return (error as Error).message.replace(/ -.*/, '')
+    }
+  }
+  const cases: [string, string][] = [
+    ['castle', 'harbour'],
+    ['Harbour', 'castle'],
+    ['Twin', 'Ambiguous thing "Twin"'],
+    ['twin', 'twin'],
+    ['twin-2', 'twin-2'],
+    ['mill', 'mill-2'],
+    ['Mill', 'mill'],
+    ['MILL', 'Ambiguous thing "MILL"'],
+    ['har', 'castle'],
+    ['bour', 'castle'],
+    ['l', 'Ambiguous thing "l"'],
+    ["old 'inn'", 'old-inn'],
+    ['nowhere', 'No thing matching "nowhere".'],
+    [' ', 'No thing matching " ".'],
+  ]
+  for (const [text, id] of cases) expect([text, found(text)]).toEqual([text, id])
+  // What the palette offers leads where it says.
+  expect(suggest(kind, things, ({ id }) => id).map(({ value }) => found(tokenize(value)[0]!))).toEqual(things.map(({ id }) => id))
+
+  const byName = { what: 'world', name: kind.name }
+  expect(found('mill-2', byName)).toBe('No world matching "mill-2".')
+  expect(found('twin', byName)).toBe('Several worlds are called "Twin". Choose one in their list.')
 })
 
 const completed = async (input: string) => {

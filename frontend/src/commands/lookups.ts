@@ -4,46 +4,58 @@ import { activeAccount, useAccounts } from '../state/accounts'
 import { findInstance, shownInstances, useInstances } from '../state/instances'
 import { isInUse, useOperations } from '../state/operations'
 import type { CommandContext } from './context'
-import { quoted, type Argument, type Suggestion } from './grammar'
+import { quoted, tokenize, type Argument, type Suggestion } from './grammar'
 
 const plain = (text: string) => text.trim().toLowerCase().replaceAll('"', "'").replace(/\s+/g, ' ')
 
-/** A kind of thing that has a name, which others may have too, and something of its own to tell it by. */
+/** A kind of thing that has a name, which others may have too, and mostly something of its own to tell it by. */
 export interface Kind<T> {
   what: string
   name: (item: T) => string
-  id: (item: T) => string
+  id?: (item: T) => string
 }
 
 /**
- * The item with that id or name, else the one whose name begins with the text, else the one that has it anywhere. A
- * command may delete what it finds: it must be the only one.
+ * The item with that name, else the one with that id, else the one whose name begins with the text, else the one that
+ * has it anywhere. A command may delete what it finds: it must be the only one. Among items of one name the id decides.
  */
 export function findByName<T>({ what, name, id }: Kind<T>, items: readonly T[], text: string): T {
+  const typed = text.trim()
   const wanted = plain(text)
   const fits = [
-    (item: T) => plain(id(item)) === wanted,
+    (item: T) => name(item) === typed,
     (item: T) => plain(name(item)) === wanted,
+    (item: T) => id !== undefined && plain(id(item)) === wanted,
     (item: T) => plain(name(item)).startsWith(wanted),
     (item: T) => plain(name(item)).includes(wanted),
   ]
   for (const fit of wanted === '' ? [] : fits) {
-    const [found, ...others] = items.filter(fit)
-    if (!found) continue
-    if (others.length === 0) return found
-    const twins = others.some(other => plain(name(other)) === plain(name(found)))
-    const some = [found, ...others].slice(0, 5).map(twins ? id : name)
+    const found = items.filter(fit)
+    if (found.length === 0) continue
+    const [meant, ...others] = found.length === 1 ? found : found.filter(item => id?.(item) === typed)
+    if (meant && others.length === 0) return meant
+    const names = new Set(found.map(item => plain(name(item)))).size
+    if (names === 1 && !id) throw new Error(`Several ${what}s are called "${name(found[0]!)}". Choose one in their list.`)
+    const some = found.slice(0, 5).map(names < found.length && id ? id : name)
     throw new Error(`Ambiguous ${what} "${text}" - be more specific: ${some.join(', ')}`)
   }
   throw new Error(`No ${what} matching "${text}".`)
 }
 
-/** Each by its name, or by its id where that is shared. */
-export const suggest = <T>({ name, id }: Kind<T>, items: readonly T[], hint: (item: T) => string): Suggestion[] =>
-  items.map(item => {
-    const shared = items.some(other => other !== item && plain(name(other)) === plain(name(item)))
-    return { value: quoted(shared ? id(item) : name(item)), label: name(item), hint: hint(item) }
+/** Each by its name, or by its id where the name leads to another one or to several. */
+export function suggest<T>(kind: Kind<T>, items: readonly T[], hint: (item: T) => string): Suggestion[] {
+  const leadsTo = (item: T, text: string) => {
+    try {
+      return findByName(kind, items, tokenize(text)[0]!) === item
+    } catch {
+      return false
+    }
+  }
+  return items.map(item => {
+    const byName = quoted(kind.name(item))
+    return { value: kind.id && !leadsTo(item, byName) ? quoted(kind.id(item)) : byName, label: kind.name(item), hint: hint(item) }
   })
+}
 
 export const options = (values: readonly string[]) => () => values.map(value => ({ value }))
 

@@ -9,8 +9,8 @@ import type { CommandContext } from './context'
 import type { Argument, Command } from './grammar'
 import { findByName, play, selectedInstance, suggest, type Kind } from './lookups'
 
-export const worldKind: Kind<WorldInfo> = { what: 'world', name: ({ name }) => name, id: ({ folder }) => folder }
-export const serverKind: Kind<ServerEntry> = { what: 'server', name: ({ name }) => name, id: ({ ip }) => ip }
+export const worldKind: Kind<WorldInfo> = { what: 'world', name: ({ name }) => name }
+export const serverKind: Kind<ServerEntry> = { what: 'server', name: ({ name }) => name }
 
 const worldsOf = (instanceId: string) => call('list_worlds', { instanceId })
 const serversOf = (instanceId: string) => call('list_servers', { instanceId })
