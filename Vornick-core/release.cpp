@@ -82,7 +82,8 @@ std::string download_page(const std::stop_token& stop) {
 }
 
 std::string fetch_changelog(const std::stop_token& stop) {
-    return base::as_utf8(fetch_document(address("/changelog.md"), stop, "text/markdown, text/plain, */*"));
+    std::string text = fetch_document(address("/changelog.md"), stop, "text/markdown, text/plain, */*");
+    return base::is_utf8(text) ? text : base::latin_as_utf8(text);  // as web servers have it of old
 }
 
 bool is_newer_version(std::string_view candidate, std::string_view running) {

@@ -77,6 +77,6 @@ TEST_CASE_FIXTURE(Services, "the site's documents are read as they are, and its 
         CHECK_THROWS_AS(remote::latest_version(), RemoteError);
     }
 
-    site.serve("/changelog.md", {"# 0.8 \xff", 200, "text/markdown"});
-    CHECK(remote::fetch_changelog() == "# 0.8 \uFFFD");
+    site.serve("/changelog.md", {"# 0.8 \x93gr\xfcn\x94", 200, "text/markdown"});
+    CHECK(remote::fetch_changelog() == "# 0.8 “grün”");
 }

@@ -58,6 +58,11 @@ std::string as_utf8(std::string_view text) {
     return icu::UnicodeString::fromUTF8({text.data(), static_cast<std::int32_t>(text.size())}).toUTF8String(out);
 }
 
+std::string latin_as_utf8(std::string_view text) {
+    std::string out;
+    return icu::UnicodeString(text.data(), static_cast<std::int32_t>(text.size()), "windows-1252").toUTF8String(out);
+}
+
 std::string lower(std::string_view text) {
     std::string out;
     icu::UnicodeString::fromUTF8({text.data(), static_cast<std::int32_t>(text.size())})

@@ -11,9 +11,10 @@ std::string_view first_word(std::string_view);                      // up to the
 std::string_view first_bytes(std::string_view, std::size_t count);  // at most so many, and no part of a character
 std::string_view whole_characters(std::string_view);  // without one at the end whose rest is still to come
 bool is_utf8(std::string_view);
-std::string as_utf8(std::string_view);      // with U+FFFD for what is not
-std::string lower(std::string_view);        // every script
-std::string ascii_lower(std::string_view);  // A to Z alone
+std::string as_utf8(std::string_view);        // with U+FFFD for what is not
+std::string latin_as_utf8(std::string_view);  // of a text in ISO-8859-1, or Windows-1252
+std::string lower(std::string_view);          // every script
+std::string ascii_lower(std::string_view);    // A to Z alone
 std::string capitalize_first(std::string_view);
 std::string simple_name(std::string_view);  // letters and digits of every script, blanks, "-", "_"; else "_"
 

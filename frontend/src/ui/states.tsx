@@ -29,8 +29,15 @@ export const EmptyState = ({ icon, title, text, children }: EmptyProps) => (
   </div>
 )
 
+interface FailedProps {
+  error: Failure
+  onRetry: () => unknown
+  /** Further buttons. */
+  children?: ReactNode
+}
+
 /** Says what went wrong, first in a player's words where there are some, and offers to try again. */
-export function LoadFailed({ error, onRetry }: { error: Failure; onRetry: () => unknown }) {
+export function LoadFailed({ error, onRetry, children }: FailedProps) {
   const t = useTranslate()
   const explanation = explain(error)
   return (
@@ -38,9 +45,12 @@ export function LoadFailed({ error, onRetry }: { error: Failure; onRetry: () => 
       <TriangleAlert className="size-7 text-danger" />
       {explanation && <p className="font-medium text-fg">{t(explanation)}</p>}
       <p className="selectable line-clamp-6 max-w-lg wrap-anywhere text-muted">{error.message}</p>
-      <Button icon={<RotateCw />} onClick={onRetry} className="mt-2">
-        {t('ui.tryAgain')}
-      </Button>
+      <div className="mt-2 flex gap-2">
+        <Button icon={<RotateCw />} onClick={onRetry}>
+          {t('ui.tryAgain')}
+        </Button>
+        {children}
+      </div>
     </div>
   )
 }

@@ -1,6 +1,7 @@
-import { Sparkles } from 'lucide-react'
+import { ExternalLink, Sparkles } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
+import { openExternal, website } from '../../native/links'
 import { call } from '../../native/transport'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
@@ -26,7 +27,13 @@ export function ChangelogDialog({ version, updated, onClose }: Props) {
       {value !== undefined ? (
         <MarkdownText>{value}</MarkdownText>
       ) : error !== undefined ? (
-        <LoadFailed error={error} onRetry={reload} />
+        <LoadFailed error={error} onRetry={reload}>
+          {website && (
+            <Button icon={<ExternalLink />} onClick={() => void openExternal(`${website}/changelog.md`).catch(() => {})}>
+              {t('changelog.readOnline')}
+            </Button>
+          )}
+        </LoadFailed>
       ) : (
         <Skeleton className="h-40 w-full" />
       )}
