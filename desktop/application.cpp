@@ -205,6 +205,9 @@ void startup(GApplication* application) {
     gtk_startup(application);
 }
 
+// Every argument belongs to the launcher's own commands: GTK would take some options out, such as --name.
+gboolean leave_arguments(GApplication*, char***, int*) { return FALSE; }
+
 // File names are UTF-8: in archives, and for Java, which else finds none that has more than ASCII letters.
 void ensure_utf8() {
     std::setlocale(LC_CTYPE, "");
@@ -224,6 +227,7 @@ int run(int argc, char** argv) {
         gtk_application_new(base::service("application-id").c_str(), G_APPLICATION_HANDLES_COMMAND_LINE);
     GApplicationClass* functions = G_APPLICATION_GET_CLASS(application);
     gtk_startup = std::exchange(functions->startup, startup);
+    functions->local_command_line = leave_arguments;
     g_signal_connect(application, "command-line", G_CALLBACK(command_line), &automation);
     const int code = g_application_run(G_APPLICATION(application), argc, argv);
     if (launcher) launcher->end();

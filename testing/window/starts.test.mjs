@@ -40,11 +40,13 @@ test('nine starts at once hand all their input to the running window', async (t)
   })
   const team = path.join(app.home, 'Team.packwiz')
   fs.writeFileSync(team, '')
-  const inputs = numbers.map((n) => (n === 0 ? ['Team.packwiz'] : n === 1 ? ['vornick://install?url=a%20b'] : ['go', `${n}`]))
+  // GTK has options of these names.
+  const options = ['instance', 'set', 'a', 'jvm', '--name=x', '--class', 'y', '--sync']
+  const inputs = numbers.map((n) => (n === 2 ? options : n === 0 ? ['Team.packwiz'] : n === 1 ? ['vornick://install?url=a%20b'] : ['go', `${n}`]))
   const ends = await Promise.all(inputs.map((input) => app.startAgain(input, { cwd: app.home })))
   assert.deepEqual(ends, numbers.map(() => ({ code: 0, out: '' })))
 
-  const wanted = [team, 'vornick://install?url=a%20b', ...numbers.slice(2).map((n) => `go ${n}`)]
+  const wanted = [team, 'vornick://install?url=a%20b', options.join(' '), ...numbers.slice(3).map((n) => `go ${n}`)]
   const got = await until('the inputs', async () => {
     const inputs = await app.inPage(() => window.got)
     return inputs.length >= wanted.length && inputs
