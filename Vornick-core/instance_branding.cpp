@@ -1,5 +1,7 @@
 #include "Vornick-core/error.h"
 #include "Vornick-core/instance_manager.h"
+#include "base/file.h"
+#include "base/image_type.h"
 #include "base/text.h"
 
 #include <algorithm>
@@ -10,7 +12,7 @@ namespace {
 
 std::string image_extension(const fs::path& image) {
     const std::string extension = base::ascii_lower(image.extension().string());
-    constexpr std::array known = {".png", ".jpg", ".jpeg", ".gif", ".webp", ".bmp", ".svg"};
+    constexpr std::array known = {".png", ".jpg", ".jpeg", ".gif", ".webp", ".bmp"};
     return std::ranges::find(known, extension) == known.end() ? ".png" : extension;
 }
 
@@ -21,6 +23,11 @@ fs::path InstanceManager::import_branding(const std::string& id, std::string_vie
     if (!exists(id)) throw InstanceNotFound(id);
     if (kind != "icon" && kind != "banner" && kind != "logo")
         throw ModpackError("unknown branding kind '" + std::string(kind) + "'");
+
+    char begin[16] = {};
+    const std::size_t size = with_io_errors([&] { return base::OpenFile(source).read(begin).size(); });
+    if (base::image_type({begin, size}).empty())
+        throw ModpackError("this picture cannot be shown: take a PNG, JPEG, GIF, WebP or BMP");
 
     const fs::path folder = paths_.instance_branding_dir(id);
     with_io_errors([&] { base::create_folders(folder); });

@@ -205,7 +205,7 @@ TEST_CASE("an imported image takes the place of the last one of its kind") {
     base::create_folders(branding);
     for (const char* name : {"icon.png", "iconic.png", "logo-1.png"}) base::replace_file(branding / name, "");
     const fs::path picked = store.folder.path() / "my.picture.JPEG";
-    base::replace_file(picked, "jpeg");
+    base::replace_file(picked, "\xff\xd8\xff jpeg");
 
     const fs::path first = store.instances.import_branding("pack", "icon", picked);
     CHECK(first.extension() == ".jpeg");
@@ -214,9 +214,11 @@ TEST_CASE("an imported image takes the place of the last one of its kind") {
     CHECK(fs::exists(branding / "logo-1.png"));
 
     const fs::path again = store.instances.import_branding("pack", "icon", first);  // picks the current one
-    CHECK(base::read_file(again) == "jpeg");
+    CHECK(base::read_file(again) == "\xff\xd8\xff jpeg");
     CHECK_FALSE(fs::exists(first));
     CHECK_THROWS_AS(store.instances.import_branding("pack", "icon", store.folder.path() / "missing.tiff"), IoError);
+    base::replace_file(picked, "<svg xmlns='http://www.w3.org/2000/svg'/>");  // which could hold up the page for good
+    CHECK_THROWS_AS(store.instances.import_branding("pack", "icon", picked), ModpackError);
     CHECK(fs::exists(again));
     CHECK_THROWS_WITH(store.instances.import_branding("pack", "Icon", picked),
                       "modpack error: unknown branding kind 'Icon'");

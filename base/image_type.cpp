@@ -15,8 +15,6 @@ std::string_view image_type(std::string_view content) {
         {8, "WEBP", "image/webp"},
         {0, "BM", "image/bmp"},
         {4, "ftypavif", "image/avif"},
-        {0, "<svg", "image/svg+xml"},
-        {0, "<?xml", "image/svg+xml"},
         {0, {"\0\0\1\0", 4}, "image/x-icon"},
     };
     for (const auto& [offset, mark, type] : marks)

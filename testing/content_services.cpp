@@ -27,20 +27,34 @@ std::string date_of(int number) {
     return base::to_text(first + std::chrono::hours(number));
 }
 
-// A coloured evening with hills, so that pictures can be told apart.
+// A coloured evening with hills, so that pictures can be told apart: a bitmap, from the lowest row up.
 std::string draw(const std::string& title, bool large) {
-    const int hue = std::stoi(base::hex_digest(base::DigestKind::sha1, title).substr(0, 4), nullptr, 16) % 360;
-    const auto colour = [&](int turn, int light) {
-        return "\"hsl(" + std::to_string((hue + turn) % 360) + ",60%," + std::to_string(light) + "%)\"";
+    const unsigned width = large ? 320 : 64, height = large ? 180 : 64;
+    const auto number = [](std::uint32_t value) {
+        std::string bytes;
+        for (int i = 0; i < 4; ++i, value >>= 8) bytes += static_cast<char>(value);
+        return bytes;
     };
-    const std::string width = large ? "1280" : "256", height = large ? "720" : "256";
-    return "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"" + width + "\" height=\"" + height +
-           "\" viewBox=\"0 0 " + width + " " + height + "\"><defs><linearGradient id=\"sky\" x2=\"0\" y2=\"1\">" +
-           "<stop stop-color=" + colour(0, 25) + "/><stop offset=\"1\" stop-color=" + colour(40, 65) +
-           "/></linearGradient></defs><rect width=\"100%\" height=\"100%\" fill=\"url(#sky)\"/>" +
-           "<circle cx=\"70%\" cy=\"35%\" r=\"12%\" fill=" + colour(60, 85) + "/>" +
-           "<ellipse cx=\"25%\" cy=\"105%\" rx=\"60%\" ry=\"45%\" fill=" + colour(10, 20) + "/>" +
-           "<ellipse cx=\"85%\" cy=\"110%\" rx=\"50%\" ry=\"40%\" fill=" + colour(20, 30) + "/></svg>";
+    std::string out = "BM" + number(54 + 3 * width * height) + number(0) + number(54) + number(40) + number(width) +
+                      number(height) + number(1 | 24 << 16) + std::string(24, '\0');
+    const std::string digest = base::hex_digest(base::DigestKind::sha1, title);
+    const auto colour = [&](int light) {  // in percent
+        for (const std::size_t part : {0, 2, 4})
+            out += static_cast<char>((64 + std::stoi(digest.substr(part, 2), nullptr, 16) / 2) * light / 100);
+    };
+    const auto is_in = [&](double x, double y, double at_x, double at_y, double wide, double high) {
+        const double dx = (x / width - at_x) / wide, dy = (y / height - at_y) / high;
+        return dx * dx + dy * dy < 1;
+    };
+    for (unsigned y = 0; y < height; ++y) {
+        for (unsigned x = 0; x < width; ++x) {
+            if (is_in(x, y, 0.85, -0.1, 0.5, 0.4)) colour(45);
+            else if (is_in(x, y, 0.25, -0.05, 0.6, 0.45)) colour(30);
+            else if (is_in(x, y, 0.7, 0.65, 0.12 * height / width, 0.12)) colour(130);
+            else colour(static_cast<int>(100 - 50 * y / height));
+        }
+    }
+    return out;
 }
 
 std::string decode(std::string_view text) {
@@ -193,12 +207,11 @@ std::pair<const StoredProject*, const StoredFile*> ContentServices::Store::find_
 }
 
 std::string ContentServices::Store::picture_path(const StoredProject& project, bool large) const {
-    return std::string("/content/pictures/") + (large ? "large/" : "") + project.slug + ".svg";
+    return std::string("/content/pictures/") + (large ? "large/" : "") + project.slug + ".bmp";
 }
 
 std::string ContentServices::Store::picture(const StoredProject& project, bool large) const {
-    const std::string path = picture_path(project, large);
-    return pictures_in_addresses ? "data:image/svg+xml;base64," + base::base64(files.at(path)) : base + path;
+    return base + picture_path(project, large);
 }
 
 std::map<std::string, std::string> query_of(const Request& request) {
@@ -244,7 +257,7 @@ ContentServices::ContentServices(StandIn& server) : store_(std::make_shared<Stor
         const std::lock_guard lock(store->mutex);
         const auto found = store->files.find(request.path());
         if (found == store->files.end()) return {.status = 404};
-        return {.body = found->second, .type = found->first.ends_with(".svg") ? "image/svg+xml" : "application/zip"};
+        return {.body = found->second, .type = found->first.ends_with(".bmp") ? "image/bmp" : "application/zip"};
     };
     server.answer("/content/*", serve_file);
     server.answer("/curseforge-cdn/*", [serve_file](const Request& request) -> Reply {
@@ -321,11 +334,6 @@ PublishedProject ContentServices::publish(const std::string& provider, ContentPr
 void ContentServices::set_latency(std::chrono::milliseconds latency) {
     const std::lock_guard lock(store_->mutex);
     store_->latency = latency;
-}
-
-void ContentServices::put_pictures_into_addresses() {
-    const std::lock_guard lock(store_->mutex);
-    store_->pictures_in_addresses = true;
 }
 
 void ContentServices::set_limits(bool on) {

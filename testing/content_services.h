@@ -81,7 +81,6 @@ public:
     void publish_examples();  // a few of each type at both, packs included, whose files exist
 
     void set_latency(std::chrono::milliseconds);  // of the lookups, not of files
-    void put_pictures_into_addresses();           // for the window, which loads none over plain http
     void set_limits(bool on);                     // at first on: 300 requests a minute, and 5 a second
 
     struct Store;

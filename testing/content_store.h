@@ -46,7 +46,7 @@ struct ContentServices::Store {
     std::map<std::string, std::vector<StoredProject>> projects;  // by provider
     std::map<std::string, std::string> files;                    // bytes by path
     std::chrono::milliseconds latency = {};
-    bool limited = true, pictures_in_addresses = false;
+    bool limited = true;
     Limit modrinth{300, std::chrono::minutes(1)}, curseforge{5, std::chrono::seconds(1)};
     int published = 0;
 

@@ -25,7 +25,6 @@ int main(int count, char** arguments) try {
     testing::serve_loaders(server, game);
     testing::serve_sign_in(server, testing::Approval::on_page);
     testing::ContentServices content(server);
-    content.put_pictures_into_addresses();
     content.publish_examples();
     const testing::GitHosts git_hosts(server);
 

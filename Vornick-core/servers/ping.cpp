@@ -130,7 +130,7 @@ ServerStatus read_status(const std::string& reply) {
     status.players_online = count(players, "online");
     status.players_max = count(players, "max");
     status.favicon = text(member(*document, "favicon"));
-    if (status.favicon && !status.favicon->starts_with("data:image")) status.favicon.reset();
+    if (status.favicon && !status.favicon->starts_with("data:image/png;base64,")) status.favicon.reset();
     return status;
 }
 

@@ -77,6 +77,16 @@ TEST_CASE("a server's status arrives, however it is cut up") {
     CHECK(got.favicon == "data:image/png;base64,AA");
 }
 
+TEST_CASE("a server's icon is a PNG or nothing") {
+    const SocketServer server([](const Client& client) {
+        read_question(client);
+        client.write(packet(R"({"favicon":"data:image/svg+xml;base64,AA"})"));
+    });
+    const auto got = ping_port(server);
+    CHECK(got.online);
+    CHECK(!got.favicon);
+}
+
 TEST_CASE("servers that answer wrongly are offline, with the reason") {
     const struct {
         const char* what;

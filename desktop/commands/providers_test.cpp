@@ -82,8 +82,8 @@ TEST_CASE_FIXTURE(ContentPage, "modpacks are shown before there is an instance")
     const std::string project = "{'instanceId':'','source':'modrinth','projectId':'" + pack.id + "'";
     CHECK(ask("content_detail", project + "}") ==
           "{'id':'" + pack.id + "','title':'Valley','description':'Calm.','body':'# Valley\\n\\nCalm.','icon_url':'" +
-              server.url("/content/pictures/valley.svg") + "','url':'" + server.url("/modrinth-web/project/valley") +
-              "','downloads':3,'author':'folk','gallery':[{'url':'" + server.url("/content/pictures/large/valley.svg") +
+              server.url("/content/pictures/valley.bmp") + "','url':'" + server.url("/modrinth-web/project/valley") +
+              "','downloads':3,'author':'folk','gallery':[{'url':'" + server.url("/content/pictures/large/valley.bmp") +
               "','title':'Evening'}]}");
     CHECK(ask("content_changelog", project + ",'versionId':'" + version + "'}") ==
           "'_No changelog provided for this version._'");
@@ -118,7 +118,7 @@ TEST_CASE_FIXTURE(ContentPage, "the names of a whole list cost a few requests") 
                                              files[i].project_id + "','versionId':'" + files[i].version_id + "'}");
         });
     page.clear();
-    CHECK(answers[0] == "{'title':'Mod 0','description':'','icon_url':'" + server.url("/content/pictures/mod-0.svg") +
+    CHECK(answers[0] == "{'title':'Mod 0','description':'','icon_url':'" + server.url("/content/pictures/mod-0.bmp") +
                             "','version':'1.0.0'}");
     CHECK(answers[99].find("'version':'Mod 99 1.0.0'") != std::string::npos);
     CHECK(server.requests().size() == 4);

@@ -1,7 +1,11 @@
 #include "desktop/window/page_scheme.h"
 
+#include "Vornick-core/packs/image_cache.h"
+#include "base/cancelled.h"
+#include "base/http.h"
 #include "base/image_type.h"
 #include "base/json.h"
+#include "desktop/window/main_thread.h"
 #include "desktop/window/page_files.h"
 
 #include <gio/gunixinputstream.h>
@@ -18,9 +22,9 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// The page runs its own scripts only, talks to nobody but the launcher, and shows images from its own origin and https.
+// The page runs its own scripts only, and talks to nobody but the launcher.
 std::string content_security_policy() {
-    return "default-src 'self'; img-src 'self' data: blob: https:; style-src 'self' 'unsafe-inline'; "
+    return "default-src 'self'; img-src 'self' data: blob:; style-src 'self' 'unsafe-inline'; "
            "form-action 'none'; base-uri 'none'; object-src 'none'; frame-src 'none'; "
            "script-src 'self' " +
            std::string(page_script_sources());
@@ -94,8 +98,26 @@ void PageScheme::serve(WebKitWebContext* context) {
     webkit_security_manager_register_uri_scheme_as_cors_enabled(security, scheme.c_str());
 }
 
-void PageScheme::answer(WebKitURISchemeRequest* request, const std::string& path) const {
-    constexpr std::string_view local = "/local", dropped = "/dropped";
+void PageScheme::answer_from_web(WebKitURISchemeRequest* request, const std::string& address) {
+    if (!http::is_web_address(address)) return refuse(request);
+    if (!fetchers_) fetchers_.emplace(16);
+    g_object_ref(request);
+    fetchers_->post([request, address] {
+        std::string image;
+        try {
+            image = Vornick_core::image_cache::fetch(address).value_or("");
+        } catch (const base::Cancelled&) {}
+        on_main_thread([request, image = std::move(image)] {
+            const std::string_view type = base::image_type(image);
+            if (type.empty()) refuse(request);
+            else finish(request, image, type);
+            g_object_unref(request);
+        });
+    });
+}
+
+void PageScheme::answer(WebKitURISchemeRequest* request, const std::string& path) {
+    constexpr std::string_view local = "/local", web = "/web/", dropped = "/dropped";
     if (path == dropped) {
         std::vector<std::string> paths;
         for (const fs::path& file : drops_.files()) paths.push_back(file.string());
@@ -116,6 +138,7 @@ void PageScheme::answer(WebKitURISchemeRequest* request, const std::string& path
         const fs::path home = in_folder.has_parent_path() ? *folder / *in_folder.begin() : *folder;
         return finish_with_file(request, file, home, true);
     }
+    if (path.starts_with(web)) return answer_from_web(request, path.substr(web.size()));
     const std::string name = path == "/" ? "/index.html" : path;
     const auto content = page_file(name);
     if (!content) return refuse(request);

@@ -1,6 +1,7 @@
 // What the web view gets to load: the page's own files, local images and dropped files, all from one origin.
 #pragma once
 
+#include "base/threads.h"
 #include "desktop/window/drops.h"
 
 #include <webkit2/webkit2.h>
@@ -19,6 +20,9 @@ inline constexpr char page_address[] = "page://launcher/";
 //   /...              a file of the page
 //   /local/PATH       an image below one of the image folders; PATH is absolute, each component percent-encoded.
 //                     Links that lead out of the instance's folder are not followed
+//   /web/ADDRESS      an image of the web, percent-encoded as one component. The page loads no other ones from there,
+//   as
+//                     its view would draw whatever a server sends
 //   /dropped          the paths of the files last dropped, as a JSON list
 //   /dropped/NUMBER   the contents of one of them
 class PageScheme {
@@ -29,10 +33,12 @@ public:
     void serve(WebKitWebContext*);
 
 private:
-    void answer(WebKitURISchemeRequest*, const std::string& path) const;
+    void answer(WebKitURISchemeRequest*, const std::string& path);
+    void answer_from_web(WebKitURISchemeRequest*, const std::string& address);
 
     std::vector<std::filesystem::path> image_folders_;
     const Drops& drops_;
+    std::optional<base::Workers> fetchers_;  // begun with the first image of the web
 };
 
 // Whether a path lies below a folder, by their names alone.

@@ -9,6 +9,12 @@ export const pictures: Plugin = {
       request.url = request.url!.replace(/^\/local\/skins\//, '/skins/') // saved ones are those that come with the page
       next()
     })
+    // What the launcher fetches for the page. The drawings of this folder lie in their addresses.
+    server.middlewares.use('/web', async (request, response) => {
+      const picture = await fetch(decodeURIComponent(request.url!.slice(1)))
+      response.setHeader('Content-Type', picture.headers.get('content-type') ?? '')
+      response.end(Buffer.from(await picture.arrayBuffer()))
+    })
     server.middlewares.use('/local/scene', (request, response) => {
       const seed = Number(request.url!.slice(1)) || 0
       const hue = (seed * 47) % 360

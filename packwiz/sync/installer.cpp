@@ -1,5 +1,6 @@
 #include "packwiz/sync/installer.h"
 
+#include "base/image_type.h"
 #include "packwiz/error.h"
 #include "packwiz/format/read.h"
 #include "packwiz/parallel.h"
@@ -88,8 +89,7 @@ std::optional<std::string> Installer::find_pack_icon(const std::string& pack_url
     const std::string url = base_url(pack_url) + "icon.png";
     try {
         const http::Response reply = http::send(request(url), stop);
-        const bool is_image = reply.header("content-type").value_or("image/").starts_with("image/");
-        return reply.ok() && is_image ? std::optional(url) : std::nullopt;
+        return reply.ok() && !base::image_type(reply.body).empty() ? std::optional(url) : std::nullopt;
     } catch (const http::Error&) { return std::nullopt; }
 }
 

@@ -90,6 +90,29 @@ test('the page loads its own files and images from the launcher folders, nothing
   assert.match(await app.inPage(async () => (await fetch('/')).headers.get('content-security-policy')), /form-action 'none'; .*script-src 'self' 'sha256-[\w+/]{43}='/)
 })
 
+test('pictures from outside are raster ones, wherever they come from', async (t) => {
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'
+  const pictures = { '/a.png': pixel, '/b.png': drawing, '/c.svg': drawing }
+  const server = http.createServer(({ url }, reply) => reply.writeHead(pictures[url] ? 200 : 404, { 'content-type': 'image/svg+xml' }).end(pictures[url]))
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  t.after(() => server.close().closeAllConnections())
+  const app = await startLauncher(t, { files: { 'VornickLauncher/instances/a/branding/icon-1.png': drawing } })
+  const address = `http://127.0.0.1:${server.address().port}`
+  const widthOf = (source) => app.inPage(async (src) => {
+    const image = Object.assign(new Image(), { src })
+    await image.decode().catch(() => {})
+    return image.naturalWidth
+  }, source)
+  const web = (name) => `/web/${encodeURIComponent(address + name)}`
+  assert.equal(await widthOf(web('/a.png')), 1)
+  assert.equal(await widthOf(web('/b.png')), 0)
+  assert.equal(await widthOf(web('/c.svg')), 0)
+  assert.equal(await widthOf(web('/missing')), 0)
+  assert.equal(await widthOf(`${address}/a.png`), 0, 'nothing goes past the launcher')
+  assert.equal(await widthOf(`/web/${encodeURIComponent('file:///etc/passwd')}`), 0)
+  assert.equal(await widthOf(`/local${app.data}/instances/a/branding/icon-1.png`), 0)
+})
+
 test('the page minimises, maximises and moves its window', async (t) => {
   const app = await startLauncher(t, { manager: true })
   await app.waitFor('main')

@@ -3,7 +3,6 @@
 #include "Vornick-core/error.h"
 #include "Vornick-core/export/export_config.h"
 #include "Vornick-core/packs/packwiz/pack.h"
-#include "base/http.h"
 #include "base/text.h"
 #include "packwiz/sync/address.h"
 #include "packwiz/unsup/signing.h"
@@ -15,16 +14,9 @@ using Text = std::optional<std::string>;
 
 Text unless_blank(const Text& text) { return is_set(text) ? text : std::nullopt; }
 
-// Anybody can write a link, and an exported pack carries its icon along: no link may name a file of this machine.
-Text unless_local(const Text& image) {
-    const std::string address = image.value_or("");
-    const bool is_public = http::is_web_address(address) || base::ascii_lower(address).starts_with("builtin:");
-    return is_public ? image : std::nullopt;
-}
-
 void apply(const PackInstallMeta& meta, Instance& instance) {
-    instance.icon = unless_local(meta.icon);
-    instance.banner = unless_local(meta.banner);
+    instance.icon = image_of_link(meta.icon);
+    instance.banner = image_of_link(meta.banner);
     instance.notes = unless_blank(meta.description);
     instance.news_url = unless_blank(meta.news_url);
     instance.playercount_url = unless_blank(meta.playercount_url);

@@ -64,7 +64,7 @@ TEST_CASE("flavours are read from beside the pack; one without them offers its o
 TEST_CASE("an instance of a packwiz pack takes what the pack, the link and the sharer say, in that order") {
     Core core;
     core.pack.publish("1");
-    core.server.serve("/pack/icon.png", {.body = "png", .type = "image/png"});
+    core.server.serve("/pack/icon.png", {.body = "GIF8", .type = "image/svg+xml"});
     core.server.serve(
         "/pack/Vornick.share.json",
         {.body =
@@ -99,7 +99,11 @@ TEST_CASE("an instance of a packwiz pack takes what the pack, the link and the s
     CHECK(export_configs(core.launcher.paths, instance.id).at(0).name == "Export");
     CHECK(!instance.show_playercount);
     wanted.meta.jvm_args = {{"-Db"}};
-    CHECK(create_packwiz_instance(core.launcher, wanted).extra_jvm_args == std::vector<std::string>{"-Db"});
+    wanted.meta.icon = "data:image/svg+xml,<svg/>";
+    core.server.serve("/pack/icon.png", {.body = "<svg/>", .type = "image/png"});
+    const Instance other = create_packwiz_instance(core.launcher, wanted);
+    CHECK(other.extra_jvm_args == std::vector<std::string>{"-Db"});
+    CHECK(!other.icon);
 
     CHECK_THROWS_AS(create_packwiz_instance(core.launcher, {.url = core.server.url("/missing")}), ModpackError);
     CHECK_THROWS_WITH(
@@ -131,14 +135,14 @@ TEST_CASE("a pack in a zip archive is unpacked for its instance, and removed aft
     Core core;
     const std::string archive = core.zip({{"My Päck/old/pack.toml", ""},
                                           {"My Päck/pack.toml", least},
-                                          {"My Päck/icon.png", "png"},
+                                          {"My Päck/icon.png", "GIF8"},
                                           {"../outside", "x"}});
     const std::string url = extract_packwiz_pack(core.launcher.paths, archive);
     CHECK(url.ends_with("/My%20P%C3%A4ck/pack.toml"));
     CHECK(!fs::exists(core.launcher.paths.imported_dir() / "outside"));
     const Instance instance = create_packwiz_instance(core.launcher, {.url = url});
     CHECK(instance.name == "Local");
-    CHECK(base::read_file(*instance.icon) == "png");
+    CHECK(base::read_file(*instance.icon) == "GIF8");
 
     const std::string unused = extract_packwiz_pack(core.launcher.paths, archive);
     remove_unused_packs(core.launcher);

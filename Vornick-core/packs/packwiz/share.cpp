@@ -1,6 +1,7 @@
 #include "Vornick-core/packs/packwiz/share.h"
 
 #include "Vornick-core/error.h"
+#include "Vornick-core/settings.h"
 #include "base/http.h"
 #include "base/number.h"
 #include "base/text.h"
@@ -91,12 +92,20 @@ PackwizShare share_in_link(std::string_view link) {
     return share;
 }
 
+std::optional<std::string> image_of_link(const std::optional<std::string>& image) {
+    const std::string address = image.value_or("");
+    const bool is_public = http::is_web_address(address) || base::ascii_lower(address).starts_with("builtin:");
+    return is_public ? image : std::nullopt;
+}
+
 PackwizShare resolve_share(const std::string& input) {
     const bool is_link = base::ascii_lower(input.substr(0, input.find("://") + 3)) == "vornick://";
     PackwizShare share = is_link ? share_in_link(input) : from_file(input);
     if (base::trim(share.pack_url).empty()) throw ModpackError("packwiz share is missing pack_url", "bad-share");
     if (!http::is_web_address(share.pack_url))
         throw ModpackError("a shared modpack's address must begin with https:// or http://");
+    for (auto* image : {&share.icon, &share.banner})
+        if (is_set(*image)) *image = image_of_link(*image);
     return share;
 }
 

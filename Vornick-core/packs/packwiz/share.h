@@ -28,6 +28,9 @@ struct PackwizShare {
 
 // `input` is a "vornick://" link or the path of a share file. Throws CoreError.
 PackwizShare resolve_share(const std::string& input);
+// Nothing, unless it is an image of the web or a built-in one. Anybody can write a link, and an exported pack carries
+// its icon along: no link may name a file of this machine, nor bring along what the page would have to draw.
+std::optional<std::string> image_of_link(const std::optional<std::string>&);
 // Only the link's query matters, and nothing has to be there.
 PackwizShare share_in_link(std::string_view);
 

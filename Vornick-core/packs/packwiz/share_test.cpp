@@ -26,6 +26,8 @@ TEST_CASE("an install link carries a shared pack in its query") {
           R"("max_memory_mb":4096,"jvm_args":["-Xmx2G","-XX:+UseG1GC"]})");
     const PackwizShare share = resolve_share(
         "vornick://install?pack_url=http://a&unsup=TRUE&max_memory_mb=1&max_memory_mb=4294967296&jvm_args=%20");
+    CHECK(resolve_share("vornick://install?pack_url=http://a&icon=data:image/svg%2Bxml,x&banner=/home/me/a.png") ==
+          PackwizShare{.pack_url = "http://a"});
     CHECK(!share.unsup);
     CHECK(!share.max_memory_mb);
     CHECK(!share.jvm_args);

@@ -3,13 +3,16 @@ import { call } from './transport'
 /** The address under which the page shows an image that lies on this machine. */
 export const fileSrc = (path: string) => '/local' + path.split('/').map(encodeURIComponent).join('/')
 
+/** The address under which the page shows a picture of the web. The launcher fetches it, and refuses what could hang the page. */
+export const webSrc = (address: string) => '/web/' + encodeURIComponent(address)
+
 const pickFile = (filterName: string, extensions: string[]) => call('pick_path', { folder: false, filterName, extensions })
 
 export const pickModpackFile = () => pickFile('Modpack', ['mrpack', 'zip'])
 export const pickPackwizZip = () => pickFile('packwiz pack', ['zip'])
 /** Blocked files of packs may be resource packs and shaders, too. */
 export const pickManualFile = () => pickFile('Mods', ['jar', 'zip'])
-export const pickBrandingImage = () => pickFile('Image', ['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp', 'svg'])
+export const pickBrandingImage = () => pickFile('Image', ['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp'])
 export const pickFolder = () => call('pick_path', { folder: true })
 
 export function formatBytes(bytes: number | null | undefined) {

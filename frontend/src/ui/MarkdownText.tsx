@@ -1,16 +1,25 @@
-import type { MouseEvent } from 'react'
+import { useState, type ComponentProps, type MouseEvent } from 'react'
 import Markdown from 'react-markdown'
 import rehypeHighlight from 'rehype-highlight'
 import rehypeRaw from 'rehype-raw'
 import rehypeSanitize from 'rehype-sanitize'
 import remarkGfm from 'remark-gfm'
 import { useTranslate } from '../i18n/TranslationScope'
+import { webSrc } from '../native/files'
 import { openExternal } from '../native/links'
 import { ErrorBoundary } from './ErrorBoundary'
 import { limited, rehypeLimits, remarkLimits } from './markdownLimits'
 
 const remarkPlugins = [remarkGfm, remarkLimits]
 const rehypePlugins = [rehypeRaw, rehypeSanitize, rehypeLimits, rehypeHighlight]
+
+/** Pictures come through the launcher; one that does not arrive leaves its text. */
+function Picture({ src = '', alt, title, width, height }: ComponentProps<'img'>) {
+  const [broken, setBroken] = useState(!/^https?:/i.test(src))
+  if (broken) return alt
+  return <img src={webSrc(src)} {...{ alt, title, width, height }} onError={() => setBroken(true)} />
+}
+const components = { img: Picture, source: () => null } // of a <picture>, whose <img> stays
 
 /** Markdown from outside, HTML included. What could run, load or submit something is taken out. */
 export function MarkdownText({ children, className = '' }: { children: string; className?: string }) {
@@ -24,7 +33,7 @@ export function MarkdownText({ children, className = '' }: { children: string; c
   return (
     <div className={`markdown selectable ${className}`} onClick={follow}>
       <ErrorBoundary key={children} fallback={() => t('ui.cannotShow')}>
-        <Markdown {...{ remarkPlugins, rehypePlugins }}>{limited(children)}</Markdown>
+        <Markdown {...{ remarkPlugins, rehypePlugins, components }}>{limited(children)}</Markdown>
       </ErrorBoundary>
     </div>
   )

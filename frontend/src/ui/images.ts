@@ -1,4 +1,4 @@
-import { fileSrc } from '../native/files'
+import { fileSrc, webSrc } from '../native/files'
 import { call, isDesktopShell } from '../native/transport'
 import { useFollowing } from './useFollowing'
 
@@ -6,7 +6,13 @@ const isWebAddress = (value: string) => /^https?:\/\//i.test(value)
 const isLocalPath = (value: string) => /^\/[^/]+\/./.test(value)
 
 export const isCacheableImage = (value: string) => isWebAddress(value) || isLocalPath(value)
-export const localFileSource = (value: string) => (isLocalPath(value) ? fileSrc(value) : value)
+const holdsRaster = (value: string) => /^data:image\/(png|jpeg|gif|webp)[;,]/i.test(value)
+
+/** Where the page gets a picture that a record, a pack or a provider names. */
+export function pictureSource(value: string) {
+  if (holdsRaster(value)) return value
+  return isLocalPath(value) ? fileSrc(value) : webSrc(value)
+}
 
 /** Images that the native side was already asked to keep a copy of. */
 const cached = new Set<string>()
@@ -23,19 +29,19 @@ export function cacheImages(values: string[]) {
  * when there is none either, and for no picture.
  */
 export function useCachedImage(value: string | null) {
-  const [source, setSource] = useFollowing(value && localFileSource(value))
+  const [source, setSource] = useFollowing(value && pictureSource(value))
   if (!value || !source) return null
   const findCopy = () => {
-    const isCopy = source !== localFileSource(value)
+    const isCopy = source !== pictureSource(value)
     if (isCopy || !isCacheableImage(value)) return setSource(null)
     call('cached_image', { value }).then(path => setSource(path && fileSrc(path)), () => setSource(null))
   }
   return { src: source, alt: '', onLoad: () => cacheImages([value]), onError: findCopy }
 }
 
-/** Where a picture can be read from, and not only shown: the page may not look into those of other places. */
+/** Where the copy that is kept of a picture can be read, also without a network. */
 export async function readableSource(value: string) {
-  if (!isWebAddress(value)) return localFileSource(value)
+  if (!isWebAddress(value)) return pictureSource(value)
   const find = () => call('cached_image', { value })
   const copy = (await find()) ?? (await call('cache_images', { values: [value] }).then(find))
   return copy && fileSrc(copy)

@@ -81,7 +81,7 @@ TEST_CASE_FIXTURE(Providers, "CurseForge's answers in the common form") {
     REQUIRE(found.size() == 1);
     CHECK(found[0].categories == std::vector<std::string>{"Decoration"});
     CHECK(found[0].source == "curseforge");
-    CHECK(found[0].banner_url == server.url("/content/pictures/large/lamps.svg"));
+    CHECK(found[0].banner_url == server.url("/content/pictures/large/lamps.bmp"));
 
     const ResolvedVersion version{file.version_id,
                                   "Lamps 2",

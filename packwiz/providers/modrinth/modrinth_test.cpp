@@ -100,7 +100,7 @@ TEST_CASE_FIXTURE(Providers, "Modrinth's answers in the common form") {
     REQUIRE(found.size() == 1);
     CHECK(found[0].title == "Lamps");
     CHECK(found[0].source == "modrinth");
-    CHECK(found[0].banner_url == server.url("/content/pictures/large/lamps.svg"));
+    CHECK(found[0].banner_url == server.url("/content/pictures/large/lamps.bmp"));
 
     const ResolvedVersion version{file.version_id,    "2",         "lamps-2.jar",
                                   file.url,           file.sha512, file.sha1,
@@ -115,11 +115,11 @@ TEST_CASE_FIXTURE(Providers, "Modrinth's answers in the common form") {
                           "Lamps",
                           "Light.",
                           "# Lamps\n\nLight.",
-                          server.url("/content/pictures/lamps.svg"),
+                          server.url("/content/pictures/lamps.bmp"),
                           server.url("/modrinth-web/project/lamps"),
                           5,
                           "lampwright",
-                          {{server.url("/content/pictures/large/lamps.svg"), "Evening"}}};
+                          {{server.url("/content/pictures/large/lamps.bmp"), "Evening"}}};
     CHECK(client.project(lamps.id) == project);
     asked();
     CHECK(client.project(lamps.id) == project);

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { webSrc } from '../../native/files'
 import { avatarUrl } from '../../native/links'
 import type { Account } from '../../native/records'
 import { useAccounts } from '../../state/accounts'
@@ -17,7 +18,7 @@ export function AccountAvatar({ account: { id, username, uuid }, size }: { accou
   if (uuid && !failed.includes(address))
     return (
       <img
-        src={address}
+        src={webSrc(address)}
         alt=""
         onError={fail(address)}
         className="pixelated shrink-0"
@@ -38,14 +39,15 @@ export function AccountAvatar({ account: { id, username, uuid }, size }: { accou
 
 /** A skin's texture is eight faces wide. The face is the second one of its second row, what covers it the sixth. */
 function SkinFace({ texture, size, onError }: { texture: string; size: number; onError: () => void }) {
-  const layer = (column: number) => `url("${texture.replace(/["\\\n]/g, encodeURIComponent)}") ${-column * size}px ${-size}px / ${size * 8}px`
+  const source = /^https?:/i.test(texture) ? webSrc(texture) : texture
+  const layer = (column: number) => `url("${source.replace(/["\\\n]/g, encodeURIComponent)}") ${-column * size}px ${-size}px / ${size * 8}px`
   return (
     <span
       aria-hidden
       className="pixelated shrink-0"
       style={{ width: size, height: size, borderRadius: size / 5, background: `${layer(5)}, ${layer(1)}` }}
     >
-      <img hidden src={texture} alt="" onError={onError} /> {/* a background does not tell that it failed */}
+      <img hidden src={source} alt="" onError={onError} /> {/* a background does not tell that it failed */}
     </span>
   )
 }

@@ -7,6 +7,7 @@ import { JvmArgsText } from '../../parts/JvmArgsText'
 import { Button } from '../../ui/Button'
 import { Badge } from '../../ui/Chip'
 import { CopyButton } from '../../ui/CopyButton'
+import { pictureSource } from '../../ui/images'
 import { Landscape } from '../../ui/Landscape'
 import type { PackRequest } from './flow'
 
@@ -55,7 +56,7 @@ export function SharedPack({ share, busy, onInstall, onCancel }: Props) {
       <div className="menu-scroll min-h-0 grow overflow-y-auto">
         <div className="h-44 bg-ink-950">
           {share.banner && !broken ? (
-            <img src={share.banner} alt="" onError={() => setBroken(true)} className="size-full object-cover" />
+            <img src={pictureSource(share.banner)} alt="" onError={() => setBroken(true)} className="size-full object-cover" />
           ) : (
             <Landscape seed={share.pack_url} className="size-full" />
           )}
@@ -78,13 +79,13 @@ export function SharedPack({ share, busy, onInstall, onCancel }: Props) {
             {share.unsup && <Badge>{t('addInstance.share.unsup')}</Badge>}
             {memory && <Badge>{memory}</Badge>}
           </div>
-          {share.description && <p className="selectable text-soft whitespace-pre-line">{share.description}</p>}
           {share.jvm_args && share.jvm_args.length > 0 && (
             <div>
               <p className="mb-1 text-xs font-medium text-soft">{t('addInstance.share.jvmArgs')}</p>
               <JvmArgsText jvmArgs={share.jvm_args} />
             </div>
           )}
+          {share.description && <p className="selectable text-soft whitespace-pre-line">{share.description}</p>}
           <div className="flex items-center gap-2 rounded-control bg-ink-950 py-1 pr-1 pl-3">
             <span className="selectable mr-auto truncate font-mono text-2xs text-muted">{share.pack_url}</span>
             <CopyButton size="sm" text={() => share.pack_url} />

@@ -7,6 +7,7 @@ import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { FormField } from '../../ui/fields'
 import { formatMotd } from './motd'
+import { iconSource } from './server'
 
 interface Props {
   /** null: a new one. */
@@ -92,7 +93,7 @@ function TestResult({ status }: { status: ServerStatus }) {
     )
   return (
     <div role="status" className="reveal-down theme-dark flex items-center gap-3 rounded-control border border-edge bg-ink-950 px-3 py-2.5 text-fg">
-      {favicon && <img src={favicon} alt="" className="size-10 shrink-0 rounded-md [image-rendering:pixelated]" />}
+      {favicon && <img src={iconSource(favicon)} alt="" className="size-10 shrink-0 rounded-md [image-rendering:pixelated]" />}
       <div className="min-w-0">
         <p className="text-xs font-medium text-patina-400 tabular-nums">
           {t('addServer.onlineStatus', { online: players_online, max: players_max, ms: ping_ms })}

@@ -1,7 +1,7 @@
 import { Server, WifiOff } from 'lucide-react'
 import type { ServerEntry, ServerStatus } from '../../native/records'
 import { Spinner } from '../../ui/Button'
-import { signal } from './server'
+import { iconSource, signal } from './server'
 
 interface Props {
   server: Pick<ServerEntry, 'icon'>
@@ -17,7 +17,7 @@ export function ServerIcon({ server, status, size }: Props) {
   return (
     <span className="relative shrink-0" style={shape}>
       {icon ? (
-        <img src={icon.startsWith('data:') ? icon : `data:image/png;base64,${icon}`} alt="" style={shape} className="rounded-control [image-rendering:pixelated]" />
+        <img src={iconSource(icon)} alt="" style={shape} className="rounded-control [image-rendering:pixelated]" />
       ) : (
         <span style={shape} className="grid place-items-center rounded-control border border-edge bg-ink-800 text-muted">
           <Server size={size * 0.42} strokeWidth={1.7} />

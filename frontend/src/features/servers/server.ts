@@ -25,6 +25,9 @@ export function moved(servers: readonly ServerEntry[], group: readonly ServerEnt
   return servers.map(one => (one === server ? other : one === other ? server : one))
 }
 
+/** Servers' icons are PNGs, whatever a list of servers from elsewhere says. */
+export const iconSource = (icon: string) => `data:image/png;base64,${icon.slice(icon.indexOf(',') + 1)}`
+
 /** How many of the four bars are lit. */
 export function signal(ping: number) {
   if (ping < 80) return 4

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
+import { pictureSource } from '../../ui/images'
 import { Lightbox } from '../../ui/Lightbox'
 
 interface Picture {
@@ -26,7 +27,7 @@ export function Gallery({ pictures: all }: { pictures: Picture[] }) {
         onClick={() => setEnlarged(true)}
         className="block h-[clamp(180px,38vh,340px)] w-full cursor-zoom-in overflow-hidden rounded-card border border-edge bg-ink-950"
       >
-        <img key={picture.url} src={picture.url} alt="" onError={() => drop(picture.url)} className="fade-in size-full object-cover" />
+        <img key={picture.url} src={pictureSource(picture.url)} alt="" onError={() => drop(picture.url)} className="fade-in size-full object-cover" />
       </button>
       {pictures.length > 1 && (
         <div className="menu-scroll mt-2 flex gap-2 overflow-x-auto pb-1">
@@ -40,7 +41,7 @@ export function Gallery({ pictures: all }: { pictures: Picture[] }) {
               onClick={() => setAt(index)}
               className="h-16 w-28 shrink-0 overflow-hidden rounded-control border-2 border-transparent bg-ink-950 opacity-65 transition-opacity hover:opacity-100 aria-current:border-ambrel-500 aria-current:opacity-100"
             >
-              <img src={one.url} alt="" loading="lazy" decoding="async" onError={() => drop(one.url)} className="size-full object-cover" />
+              <img src={pictureSource(one.url)} alt="" loading="lazy" decoding="async" onError={() => drop(one.url)} className="size-full object-cover" />
             </button>
           ))}
         </div>
@@ -51,7 +52,7 @@ export function Gallery({ pictures: all }: { pictures: Picture[] }) {
           onStep={pictures.length > 1 ? step => setAt((at + step + pictures.length) % pictures.length) : undefined}
           onClose={() => setEnlarged(false)}
         >
-          <img src={picture.url} alt="" className="max-h-full max-w-full rounded-card object-contain" />
+          <img src={pictureSource(picture.url)} alt="" className="max-h-full max-w-full rounded-card object-contain" />
           {picture.title && (
             <p className="absolute bottom-2 rounded-full bg-black/60 px-3 py-1 text-xs text-white">{picture.title}</p>
           )}

@@ -5,6 +5,7 @@ import type { SearchHit } from '../../native/records'
 import { sourceLabel } from '../../native/links'
 import { Spinner } from '../../ui/Button'
 import { Badge } from '../../ui/Chip'
+import { pictureSource } from '../../ui/images'
 import { Landscape } from '../../ui/Landscape'
 import { placeAccent } from './accents'
 import { ageOf, hitKey, shortNumber } from './browse'
@@ -41,7 +42,7 @@ export function ProjectIcon({ url, size, fallback: Fallback = Package }: IconPro
   if (url && url !== broken)
     return (
       <img
-        src={url}
+        src={pictureSource(url)}
         alt=""
         loading="lazy"
         onError={() => setBroken(url)}
@@ -61,7 +62,7 @@ function Picture({ hit }: { hit: SearchHit }) {
   const [broken, setBroken] = useState(false)
   if (!hit.banner_url || broken) return <Landscape seed={hitKey(hit)} className="size-full" />
   return (
-    <img src={hit.banner_url} alt="" loading="lazy" decoding="async" onError={() => setBroken(true)} className="size-full object-cover" />
+    <img src={pictureSource(hit.banner_url)} alt="" loading="lazy" decoding="async" onError={() => setBroken(true)} className="size-full object-cover" />
   )
 }
 
