@@ -2,7 +2,7 @@ import { act } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { deferred, stubNative } from '../../../dev/stubNative'
 import { control, enter, press, showPage } from '../../../dev/testPage'
-import type { BlockedFile, Instance, OptionalComponent, PackwizShare, Preflight, SearchHit } from '../../native/records'
+import type { BlockedFile, Instance, OptionalComponent, PackBranch, PackwizShare, Preflight, SearchHit } from '../../native/records'
 import { AddInstanceDialog, type AddInstanceDialogProps } from './AddInstanceDialog'
 
 const actions = { onCreated: vi.fn(), onInstall: vi.fn(), onClose: vi.fn(), onError: vi.fn() }
@@ -120,6 +120,31 @@ test('a repository needs a branch; a file can be named where the search fails', 
   await press('Find branches')
   expect(actions.onError).toHaveBeenCalledWith('rate limit')
   expect(add()).toBe(false)
+})
+
+test('branches that come late are not those of the address typed meanwhile', async () => {
+  await open({ startTab: 'packwiz' })
+  const late = deferred<PackBranch[]>()
+  native.answers.list_packwiz_branches = () => late.promise
+  await enter('pack.toml URL or GitHub repo', 'https://github.com/me/first')
+  await press('Find branches')
+  await enter('pack.toml URL or GitHub repo', 'https://github.com/me/second')
+  await act(async () => late.resolve([{ name: 'main', pack_url: 'first' }]))
+  expect(document.querySelector('[role=combobox]')).toBeNull()
+  expect((control('Add packwiz instance') as HTMLButtonElement).disabled).toBe(true)
+})
+
+test.each([
+  ['Use them', ['-Da']],
+  ['Go on without', []],
+])("a link's Java arguments are asked for by themselves: %s", async (answer, jvmArgs) => {
+  await open({ share: { pack_url: 'https://packs.example.org/pack.toml', unsup: true, signing_key: 'k', jvm_args: ['-Da'], shared_by: 'Ann' } as PackwizShare })
+  Object.assign(native.answers, { inspect_packwiz_flavors: () => [], create_packwiz_instance: () => ({ id: 'x' }) as Instance })
+  await press('Install')
+  await shows('Java arguments can do anything')
+  expect(native.calls('create_packwiz_instance')).toEqual([])
+  await press(answer)
+  expect(native.calls('create_packwiz_instance')).toMatchObject([{ meta: { jvmArgs, sharedBy: 'Ann' } }])
 })
 
 test('a shared pack is installed as it was shared', async () => {

@@ -1,5 +1,5 @@
 import { FileArchive, GitBranch } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { pickPackwizZip } from '../../native/files'
 import { isGithubAddress, openExternal, packwizWiki, unsupWiki } from '../../native/links'
@@ -32,18 +32,23 @@ export function PackwizTab({ onRequest, onFile, onError }: Props) {
   const packUrl = branch ?? (hasBranches && !isFile ? null : url || null)
   const publicKey = unsup ? key.trim() || null : null
 
+  const typed = useRef('')
   const edit = (text: string) => {
+    typed.current = text
     setAddress(text)
     setBranches(null)
     setBranch(null)
   }
   const findBranches = async () => {
+    const isLate = () => typed.current !== address // the answer is for another repository
     try {
       const found = await call('list_packwiz_branches', { repo: url })
+      if (isLate()) return
       if (found.length === 0) onError(t('addInstance.noBranches'))
       setBranches(found)
       setBranch((found.find(({ name }) => name === 'main' || name === 'master') ?? found[0])?.pack_url ?? null)
     } catch (error) {
+      if (isLate()) return
       setBranches([])
       onError(error)
     }

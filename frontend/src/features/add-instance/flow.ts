@@ -138,7 +138,7 @@ export function advance(flow: Flow, event: FlowEvent): Result {
 
     case 'jvm args':
       if (step.kind !== 'jvm args') return [flow]
-      return decide(flow, event.taken ? withJvmArgs(step.request, step.jvmArgs) : step.request, step.rest)
+      return decide(flow, withJvmArgs(step.request, event.taken ? step.jvmArgs : []), step.rest)
     case 'chosen':
       return choose(flow, event.ids)
     case 'downloaded':

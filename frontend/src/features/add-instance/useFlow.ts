@@ -82,9 +82,10 @@ async function partsOf({ url, unsup }: PackwizRequest): Promise<Inspection> {
   return { optional: await call('inspect_packwiz', { url }), blocked: [] }
 }
 
-/** What the pack's author wants, unless the link has told already. No signature covers it, so a signed pack is not asked. */
+/** What the link wants, else the pack's author. No signature covers the latter, so a signed pack is not asked. */
 async function jvmArgsOf({ url, unsup, publicKey, meta }: PackwizRequest) {
-  return (unsup && publicKey) || meta?.jvmArgs?.length ? [] : call('inspect_packwiz_jvm_args', { url })
+  if (meta?.jvmArgs?.length) return meta.jvmArgs
+  return unsup && publicKey ? [] : call('inspect_packwiz_jvm_args', { url })
 }
 
 const create = ({ name, url, unsup, publicKey, meta }: PackwizRequest, chosen: string[]) =>
