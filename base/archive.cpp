@@ -90,19 +90,26 @@ struct Archive::Handle {
         throw ArchiveError(text(archive_error_string(archive)));
     }
 
+    void count(std::uint64_t size) {
+        if (size > left) throw ArchiveError("it holds far more than its size allows");
+        left -= size;
+    }
+
     struct archive* const archive = archive_read_new();
     bool empty = false;
-    std::uint64_t left = 0;  // bytes that may still be read
+    std::uint64_t left = 0;  // bytes of names and contents that may still come
 };
 
-Archive::Archive(const fs::path& path) : handle_(std::make_unique<Handle>()) {
+Archive::Archive(const fs::path& path, Format format) : handle_(std::make_unique<Handle>()) {
     struct archive* const archive = handle_->archive;
     archive_read_support_format_zip_seekable(archive);
-    archive_read_support_format_tar(archive);
-    archive_read_support_filter_gzip(archive);
-    archive_read_support_filter_xz(archive);
-    archive_read_support_filter_zstd(archive);
-    archive_read_support_filter_bzip2(archive);
+    if (format == Format::any) {
+        archive_read_support_format_tar(archive);
+        archive_read_support_filter_gzip(archive);
+        archive_read_support_filter_xz(archive);
+        archive_read_support_filter_zstd(archive);
+        archive_read_support_filter_bzip2(archive);
+    }
     handle_->left = most_content(path);
     const Utf8 utf8;
     handle_->empty = is_zip_without_entries(path);
@@ -123,6 +130,7 @@ const ArchiveEntry* Archive::next() {
               {}};
     if (entry_.kind == ArchiveEntry::Kind::hard_link) entry_.target = text(archive_entry_hardlink(entry));
     if (entry_.kind == ArchiveEntry::Kind::link) entry_.target = text(archive_entry_symlink(entry));
+    handle_->count(entry_.name.size() + entry_.target.size());
     return &entry_;
 }
 
@@ -136,8 +144,7 @@ void Archive::read(const std::function<void(std::string_view)>& take) {
             continue;
         }
         const auto size = static_cast<std::size_t>(count);
-        if (size > handle_->left) throw ArchiveError("it holds far more than its size allows");
-        handle_->left -= size;
+        handle_->count(size);
         take({bytes.data(), size});
     }
 }
@@ -183,7 +190,7 @@ void unpack(const fs::path& path, const fs::path& folder, std::stop_token stop, 
     };
     std::vector<Link> links;  // made last, so that no entry can be written through one
 
-    Archive archive(path);
+    Archive archive(path, Archive::Format::any);
     while (const ArchiveEntry* entry = archive.next()) {
         throw_if_cancelled(stop);
         const bool is_folder = entry->kind == ArchiveEntry::Kind::folder;

@@ -31,10 +31,13 @@ struct ArchiveEntry {
 };
 
 // An archive's entries one after another. In a zip, those that nobody reads are jumped over. A small file can hold
-// terabytes: read() throws once it gave far more than an honest archive of that size has.
+// terabytes: next() and read() throw once names and contents are far more than an honest archive of that size has.
 class Archive {
 public:
-    explicit Archive(const std::filesystem::path&);
+    // Packs, worlds and mods are zips, and nothing else is taken for one: a tar's names can be compressed.
+    enum class Format { zip, any };
+
+    explicit Archive(const std::filesystem::path&, Format = Format::zip);
     ~Archive();
     Archive(const Archive&) = delete;
     Archive& operator=(const Archive&) = delete;

@@ -108,11 +108,22 @@ TEST_CASE("what is no whole archive is an error") {
     replace_file(file, whole.substr(0, whole.size() / 2));
     CHECK_THROWS_AS(unpack(file, out), ArchiveError);
 
-    Archive archive(folder.path() / "made.tar.gz");
+    CHECK_THROWS_AS(Archive(folder.path() / "made.tar.gz"), ArchiveError);  // it is no zip
+    Archive archive(folder.path() / "made.tar.gz", Archive::Format::any);
     REQUIRE(archive.next());
     CHECK_THROWS_WITH_AS(archive.read(1000), "a is too long", ArchiveError);
     replace_file(file, whole);
     CHECK_THROWS_WITH_AS(unpack(file, out, {}, large.size() - 1), "the archive holds too much", ArchiveError);
+}
+
+TEST_CASE("an archive cannot be full of names") {
+    const PrivateFolder folder(fs::temp_directory_path());
+    const std::vector<ArchiveEntry> entries(1500, {std::string(100'000, 'x'), Kind::file, 0644});
+    Archive archive(make_tar(folder.path(), entries), Archive::Format::any);
+    const auto read_all = [&] {
+        while (archive.next()) {}
+    };
+    CHECK_THROWS_WITH_AS(read_all(), "it holds far more than its size allows", ArchiveError);
 }
 
 TEST_CASE("a zip without files is an archive") {

@@ -20,9 +20,8 @@ inline constexpr char page_address[] = "page://launcher/";
 //   /...              a file of the page
 //   /local/PATH       an image below one of the image folders; PATH is absolute, each component percent-encoded.
 //                     Links that lead out of the instance's folder are not followed
-//   /web/ADDRESS      an image of the web, percent-encoded as one component. The page loads no other ones from there,
-//   as
-//                     its view would draw whatever a server sends
+//   /web/ADDRESS      an image of the web, percent-encoded as one component. The page loads none by
+//                     itself, as its view would draw whatever a server sends
 //   /dropped          the paths of the files last dropped, as a JSON list
 //   /dropped/NUMBER   the contents of one of them
 class PageScheme {

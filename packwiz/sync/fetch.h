@@ -2,9 +2,12 @@
 #pragma once
 
 #include "base/download.h"
+#include "packwiz/format/read.h"
 #include "packwiz/hash.h"
 
+#include <atomic>
 #include <chrono>
+#include <cstdint>
 #include <optional>
 #include <stop_token>
 #include <string>
@@ -21,8 +24,18 @@ inline http::Retries retries_for(http::Retries retries, const std::string& hash_
     return retries;
 }
 
-// A small text. Both throw IoError, NetworkError and base::Cancelled.
-std::string fetch_text(const std::string& url, const http::Retries&, const std::stop_token&);
+// A small text. Both throw IoError, NetworkError and base::Cancelled, also when it is longer than `most`.
+std::string fetch_text(const std::string& url, const http::Retries&, const std::stop_token&,
+                       std::uint64_t most = longest_document);
 std::optional<std::string> fetch_text_if_present(const std::string& url, const std::stop_token&);
+
+// The metafiles of one pack, fetched on any thread. Throws like fetch_text(), also when all together are too long.
+class MetafileTexts {
+public:
+    std::string fetch(const std::string& url, const std::stop_token&);
+
+private:
+    std::atomic<std::uint64_t> size_ = 0;
+};
 
 }  // namespace packwiz

@@ -2,7 +2,6 @@
 
 #include "base/image_type.h"
 #include "packwiz/error.h"
-#include "packwiz/format/read.h"
 #include "packwiz/parallel.h"
 #include "packwiz/request.h"
 #include "packwiz/sync/address.h"
@@ -15,22 +14,25 @@ namespace packwiz {
 namespace {
 
 // Documents name each other, and may come from a stranger: none may lead out of its pack, or to a pipe.
-std::optional<std::string> read_local(const base::fs::path& file) {
+std::optional<std::string> read_local(const base::fs::path& file, std::uint64_t most) {
     const bool leads_out = std::ranges::find(file, "..") != file.end();
     std::error_code error;
     const auto type = base::fs::status(file, error).type();
     const bool is_readable = type == base::fs::file_type::regular || type == base::fs::file_type::not_found;
     if (leads_out || !is_readable)
         throw base::FileError(file, error ? error : std::make_error_code(std::errc::operation_not_permitted));
+    if (type == base::fs::file_type::regular && base::fs::file_size(file, error) > most)
+        throw base::FileError(file, std::make_error_code(std::errc::file_too_large));
     return base::read_file_if_present(file);
 }
 
 // Nothing when it is not there, as far as the address tells.
-std::optional<std::string> fetch(const std::string& url, const http::Retries& retries, const std::stop_token& stop) {
-    if (const auto file = local_path(url)) return read_local(*file);
+std::optional<std::string> fetch(const std::string& url, const http::Retries& retries, const std::stop_token& stop,
+                                 std::uint64_t most) {
+    if (const auto file = local_path(url)) return read_local(*file, most);
     http::Request request = packwiz::request(url);
     request.total_limit = std::chrono::seconds(120);
-    request.max_body = longest_document;
+    request.max_body = most;
     http::Response reply;
     http::retry(retries, stop, [&] {
         reply = http::send(request, stop);
@@ -51,9 +53,10 @@ auto with_errors(const std::string& url, Fetch fetch) {
 
 }  // namespace
 
-std::string fetch_text(const std::string& url, const http::Retries& retries, const std::stop_token& stop) {
+std::string fetch_text(const std::string& url, const http::Retries& retries, const std::stop_token& stop,
+                       std::uint64_t most) {
     return with_errors(url, [&] {
-        if (auto text = fetch(url, retries, stop)) return *std::move(text);
+        if (auto text = fetch(url, retries, stop, most)) return *std::move(text);
         throw base::FileError(*local_path(url), std::make_error_code(std::errc::no_such_file_or_directory));
     });
 }
@@ -61,12 +64,18 @@ std::string fetch_text(const std::string& url, const http::Retries& retries, con
 std::optional<std::string> fetch_text_if_present(const std::string& url, const std::stop_token& stop) {
     return with_errors(url, [&]() -> std::optional<std::string> {
         try {
-            return fetch(url, {.attempts = 3}, stop);
+            return fetch(url, {.attempts = 3}, stop, longest_document);
         } catch (const http::Refused& refusal) {
             if (refusal.status == 429 || refusal.status >= 500) throw;
             return std::nullopt;
         }
     });
+}
+
+std::string MetafileTexts::fetch(const std::string& url, const std::stop_token& stop) {
+    std::string text = fetch_text(url, pack_retries, stop, longest_metafile);
+    if ((size_ += text.size()) > most_metafiles) throw Error("the pack's metafiles are too long");
+    return text;
 }
 
 std::string Installer::get(const std::string& url, const std::stop_token& stop) const {
@@ -80,8 +89,9 @@ model::Pack Installer::fetch_pack(const std::string& url, const std::stop_token&
 std::vector<model::MetaFile> Installer::fetch_metafiles(const std::string& base_url,
                                                         const std::vector<std::string>& paths,
                                                         const std::stop_token& stop) const {
+    MetafileTexts texts;
     return parallel_run(paths, workers, stop, [&](const std::string& path, const std::stop_token&) {
-        return model::read_metafile(fetch_text(join_url(base_url, path), pack_retries, stop), path);
+        return model::read_metafile(texts.fetch(join_url(base_url, path), stop), path);
     });
 }
 

@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <exception>
+#include <limits>
 #include <utility>
 
 #include <fmt/format.h>
@@ -188,8 +189,8 @@ private:
 
     // Hosts that cache for minutes may still have an old metafile beside a new index. It is installed when nobody
     // signed the pack, but the next synchronisation looks again.
-    Listed read(const model::IndexFile& entry) const {
-        const std::string text = fetch_text(join_url(base_, entry.file), pack_retries, stop_);
+    Listed read(const model::IndexFile& entry) {
+        const std::string text = metafile_texts_.fetch(join_url(base_, entry.file), stop_);
         const std::string& format = index_.hash_format_of(entry);
         const std::string digest = hex_digest(format, text);
         const bool is_right = same_digest(entry.hash, digest);
@@ -254,7 +255,7 @@ private:
         if (local_path(planned.url)) {
             if (!is_below(planned.url, base_)) throw Error("the pack names a file outside of its folder");
             http::IncomingFile file(target, kind);
-            file.add(fetch_text(planned.url, {.attempts = 1}, stop));
+            file.add(fetch_text(planned.url, {.attempts = 1}, stop, std::numeric_limits<std::uint64_t>::max()));
             return file.finish();
         }
         try {
@@ -272,6 +273,7 @@ private:
 
     model::Pack pack_;
     model::Index index_;
+    MetafileTexts metafile_texts_;
     std::map<std::string, Listed> metafiles_;  // by their paths in the index
     Manifest record_;                          // the new one
 };

@@ -533,6 +533,23 @@ TEST_CASE_FIXTURE(SyncFixture, "an unsigned pack whose server still has an old m
     CHECK(tree(game / "mods") == Tree{{"lamps-2.jar", "2"}});
 }
 
+TEST_CASE_FIXTURE(SyncFixture, "metafiles that are too long, alone or together, install nothing") {
+    pack.add_mod(std::string(70'000, 'x'), "long.jar", "long");
+    pack.publish("1");
+    CHECK_THROWS_AS(sync(), NetworkError);
+
+    pack.metafiles.clear();
+    for (int i = 0; i < 150; ++i)
+        pack.add_mod(std::to_string(i), std::to_string(i) + ".jar", "", "#" + std::string(60'000, ' '));
+    pack.publish("2");
+    std::vector<std::string> paths;
+    for (const auto& [path, text] : pack.metafiles) paths.push_back(path);
+    CHECK_THROWS_WITH_AS(sync(), "the pack's metafiles are too long", Error);
+    CHECK_THROWS_WITH_AS(installer.fetch_metafiles(base_url(pack.url()), paths), "the pack's metafiles are too long",
+                         Error);
+    CHECK(tree(game).empty());
+}
+
 TEST_CASE_FIXTURE(SyncFixture, "nothing outside the game folder is written or deleted") {
     const std::string paths[] = {"../packed", "/packed", "a/../../packed", "..\\packed", "mods/", "./packed", "."};
     for (const std::string& path : paths) {

@@ -2,8 +2,10 @@
 
 #include "base/text.h"
 #include "base/toml.h"
+#include "packwiz/error.h"
 
 #include <algorithm>
+#include <cstdint>
 
 namespace packwiz::unsup {
 
@@ -95,12 +97,23 @@ Resolution resolve(const UnsupToml& document, const std::vector<MetafileRef>& fi
         listed[key] = {key + "_on"};
     }
 
+    // A short name can mean thousands of metafiles, and each gets the whole list.
+    std::uint64_t left = 16 << 20;
+    const auto take = [&](const std::vector<std::string>& ids) {
+        for (const std::string& id : ids) {
+            if (id.size() + sizeof id > left) throw TomlError("unsup.toml", "too many flavors");
+            left -= id.size() + sizeof id;
+        }
+    };
     for (const MetafileRef& file : files) {
         std::vector<std::string>& flavors = result.flavors[file.path];
         flavors.clear();
-        for (const std::string& key : {long_key(file.path), short_key(file.path)})
-            if (const auto found = listed.find(key); found != listed.end())
-                flavors.insert(flavors.end(), found->second.begin(), found->second.end());
+        for (const std::string& key : {long_key(file.path), short_key(file.path)}) {
+            const auto found = listed.find(key);
+            if (found == listed.end()) continue;
+            take(found->second);
+            flavors.insert(flavors.end(), found->second.begin(), found->second.end());
+        }
     }
     return result;
 }

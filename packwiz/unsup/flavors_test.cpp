@@ -106,6 +106,16 @@ TEST_CASE("a bad unsup.toml is refused") {
     }
 }
 
+TEST_CASE("a long list of flavours cannot be meant for thousands of metafiles") {
+    UnsupToml document;
+    document.metafile["same"].flavors = Flavors{Ids(1000, std::string(100, 'x'))};
+    std::vector<MetafileRef> files;
+    for (int i = 0; i < 1000; ++i) files.push_back(file("mods/" + std::to_string(i) + "/same.pw.toml"));
+    CHECK_THROWS_WITH_AS(resolve(document, files), "failed to parse unsup.toml: too many flavors", TomlError);
+    files.resize(100, files[0]);
+    CHECK(resolve(document, files).flavors_of("mods/99/same.pw.toml").size() == 1000);
+}
+
 TEST_CASE("an author's groups are written in order and cleaned, and read back") {
     const std::vector<FlavorGroup> groups = {
         {"zeta", " Z ", " about ", " server ", {{"a", " ", " ", true}, {"b", "B", "bees"}}},
