@@ -51,7 +51,7 @@ struct Instance {
     std::vector<std::string> tags;
     std::optional<std::string> folder_id;  // of the settings' instance_folders
 
-    // What the user chose of the pack; none: never asked.
+    // What the user chose of the pack; none: never asked. Each group of flavours has one, unless nobody asked for it.
     std::optional<std::vector<std::string>> optional_mods, unsup_flavors;
     std::optional<std::string> unsup_public_key;
 

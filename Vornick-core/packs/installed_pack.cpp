@@ -13,13 +13,6 @@
 namespace Vornick_core {
 namespace {
 
-// For a part that left the pack, every synchronisation would look again.
-void forget_old_parts(Instance& instance, const packwiz::Manifest& installed) {
-    if (instance.optional_mods)
-        std::erase_if(*instance.optional_mods,
-                      [&](const std::string& id) { return !std::ranges::count(installed.optional, id); });
-}
-
 bool has_changed(const packwiz::model::Versions& before, const packwiz::model::Versions& now) {
     if (!before.minecraft) return false;
     const bool knows_loader = before.neoforge || before.forge || before.fabric || before.quilt;
@@ -84,14 +77,16 @@ packwiz::OnInstalled follow_installed(Launcher& launcher, const std::string& id)
             if (instance.pack != begun.pack) return;
             take_versions(instance, before, installed);
             instance.installing = false;
+            // The player's choice names the parts as this version does, from now on.
             if (const auto* pack = std::get_if<PackwizPack>(&instance.pack)) {
-                const bool has_optional_parts = !pack->unsup;  // else they are flavours
-                if (has_optional_parts && instance.optional_mods == begun.optional_mods)
-                    forget_old_parts(instance, installed);
+                if (pack->unsup && instance.unsup_flavors && instance.unsup_flavors == begun.unsup_flavors)
+                    instance.unsup_flavors = installed.flavors;
+                if (!pack->unsup && installed.choices && instance.optional_mods == begun.optional_mods)
+                    instance.optional_mods = installed.wanted_parts();
                 return;
             }
             if (is_from_shared_repository(instance, installed)) return;
-            instance.optional_mods = installed.optional;
+            instance.optional_mods = installed.wanted_parts();
             if (auto* modrinth = std::get_if<ModrinthPack>(&instance.pack))
                 modrinth->version_id = installed.pack_version;
             if (auto* curseforge = std::get_if<CurseforgePack>(&instance.pack))

@@ -24,7 +24,8 @@ inline const std::string roads[] = {"packwiz", "branch", "modrinth", "curseforge
 struct Version {
     std::string name, minecraft;
     std::vector<PublishedFile> mods;
-    std::vector<std::pair<std::string, std::string>> files;
+    std::vector<std::pair<std::string, std::string>> files = {};
+    std::string metafile_ending = {};  // authors' tools name metafiles after the version too
 };
 
 // What a player chooses of the optional parts, by their ids.
@@ -70,7 +71,7 @@ struct Promises : Packs {
         pack.files = {version.files.begin(), version.files.end()};
         for (const PublishedFile& mod : version.mods) {
             const std::string name = mod.path.substr(5), metafile = name.substr(0, name.rfind('-'));
-            std::string& text = pack.metafiles["mods/" + metafile + ".pw.toml"];
+            std::string& text = pack.metafiles["mods/" + metafile + version.metafile_ending + ".pw.toml"];
             text = "name = '" + metafile + "'\nfilename = '" + name + "'\n[download]\nurl = '" + mod.url +
                    "'\nhash-format = 'sha512'\nhash = '" + mod.sha512 + "'\n";
             if (!mod.project_id.empty())
@@ -247,8 +248,8 @@ struct Promises : Packs {
 
     std::function<void()> on_imported;
     std::function<std::string(const Version&)> share;  // publishes it as an author does
-    std::string missing;                 // where the server would have it
-    std::vector<std::string> next_mods;  // where it has those of the second version
+    std::string missing;                               // where the server would have it
+    std::vector<std::string> next_mods;                // where it has those of the second version
     std::string road, id, next, pack_id;
 };
 

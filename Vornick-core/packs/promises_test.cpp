@@ -77,6 +77,54 @@ TEST_CASE_FIXTURE(Promises, "an update takes nothing from the player, whichever 
     }
 }
 
+TEST_CASE_FIXTURE(Promises, "what the player chose of a pack holds in all its versions, whichever road it came by") {
+    for (const std::string& each : roads) {
+        CAPTURE(each);
+        road = each;
+        std::map<std::string, std::vector<PublishedFile>> mods;
+        for (const std::string name : {"lamps", "rain", "fog", "mist"})
+            mods[name] =
+                project(name, {name + "-1.jar", name + "-2.jar", name + "-3.jar", name + "-4.jar", name + "-5.jar"});
+        // The mods of each version: required, or in brackets optional. The player takes rain and no fog.
+        const std::vector<std::vector<std::string>> versions = {
+            {"lamps", "(rain)", "(fog)"},           {"(lamps)", "(rain)", "(fog)", "(mist)"},
+            {"(lamps)", "rain", "fog", "(mist)"},   {"(lamps)", "(rain)", "(fog)", "mist"},
+            {"lamps", "(rain)", "(fog)", "(mist)"},
+        };
+        std::vector<std::string> installed = {"lamps-1 rain-1", "lamps-2 rain-2", "fog-3 lamps-3 rain-3",
+                                              "lamps-4 mist-4 rain-4", "lamps-5 mist-5 rain-5"};
+        if (road == "import") {  // nobody asked its player: what came as required stays
+            installed[3] = "fog-4 lamps-4 mist-4 rain-4";
+            installed[4] = "fog-5 lamps-5 mist-5 rain-5";
+        }
+        for (std::size_t i = 0; i < versions.size(); ++i) {
+            const std::string number = std::to_string(i + 1);
+            CAPTURE(number);
+            Version version{.name = number, .minecraft = "1.20.1", .metafile_ending = "-" + number};
+            for (const std::string& mod : versions[i]) {
+                const bool is_optional = mod.front() == '(';
+                version.mods.push_back(mods.at(is_optional ? mod.substr(1, mod.size() - 2) : mod)[i]);
+                version.mods.back().optional = is_optional;
+            }
+            if (i == 0) {
+                install_first(version, [](const std::vector<OptionalComponent>& parts) {
+                    std::vector<std::string> ids;
+                    for (const OptionalComponent& part : parts)
+                        if (base::ascii_lower(part.name) == "rain") ids.push_back(part.id);
+                    return ids;
+                });
+            } else {
+                publish_next(version);
+                go_on();
+            }
+            std::string found;
+            for (const auto& [path, text] : tree(id))
+                found += (found.empty() ? "" : " ") + path.substr(5, path.rfind('.') - 5);
+            CHECK(found == installed[i]);
+        }
+    }
+}
+
 TEST_CASE_FIXTURE(Played, "an update that is killed or cancelled is there as a whole or not at all") {
     std::mt19937 random(1);
     for (const std::string& each : roads) {

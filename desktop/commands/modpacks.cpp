@@ -33,7 +33,10 @@ std::vector<Vornick_core::OptionalComponent> inspect_packwiz(AppState& state, co
 
 std::vector<packwiz::unsup::FlavorGroup> inspect_packwiz_flavors(AppState& state,
                                                                  const call::InspectPackwizFlavors& args) {
-    return Vornick_core::flavor_groups(state.launcher.pack_installer(), args.url);
+    const packwiz::Installer installer = state.launcher.pack_installer();
+    if (!args.instance_id) return Vornick_core::flavor_groups(installer, args.url);
+    const Instance instance = state.launcher.instances.get(*args.instance_id);
+    return Vornick_core::flavor_groups(installer, Vornick_core::sync_options(state.launcher, instance));
 }
 
 std::vector<std::string> inspect_packwiz_jvm_args(AppState& state, const call::InspectPackwizJvmArgs& args) {

@@ -59,7 +59,7 @@ void start_install(AppState& state, const Install& install) {
 }
 
 void install_modpack(AppState& state, const call::InstallModpack& args) {
-    const PackChoices choices{args.name, args.optional.value_or(std::vector<std::string>()), as_map(args.manual_mods)};
+    const PackChoices choices{args.name, args.optional, as_map(args.manual_mods)};
     start_install(state, [&state, args, choices](const auto& on_created, const auto& on_progress, const auto& stop) {
         return Vornick_core::install_modpack(state.launcher, {args.source, args.project_id, args.version_id}, choices,
                                              on_created, on_progress, stop);
@@ -67,7 +67,7 @@ void install_modpack(AppState& state, const call::InstallModpack& args) {
 }
 
 void install_modpack_file(AppState& state, const call::InstallModpackFile& args) {
-    const PackChoices choices{args.name, args.optional.value_or(std::vector<std::string>()), as_map(args.manual_mods)};
+    const PackChoices choices{args.name, args.optional, as_map(args.manual_mods)};
     start_install(state, [&state, args, choices](const auto& on_created, const auto& on_progress, const auto& stop) {
         auto instance = Vornick_core::install_modpack_file(state.launcher, args.file_path, args.source, choices,
                                                            on_created, on_progress, stop);

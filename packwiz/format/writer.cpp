@@ -8,6 +8,7 @@
 #include "packwiz/format/pack.h"
 #include "packwiz/format/read.h"
 #include "packwiz/sync/address.h"
+#include "packwiz/sync/file_stem.h"
 
 #include <algorithm>
 #include <map>
@@ -15,10 +16,17 @@
 namespace packwiz {
 namespace {
 
-// "My Mod (Fabric) 1.2.jar" gives "my-mod-fabric-1-2".
-std::string plain_stem(std::string_view filename) {
-    const std::string stem = base::slug(filename.substr(0, filename.rfind('.')));
+// "My Mod (Fabric) 1.2.jar" gives "my-mod", as its next version will.
+std::string plain_stem(const std::string& path) {
+    const std::string stem = base::slug(name_without_version(last_name(path)));
     return stem.empty() ? "mod" : stem;
+}
+
+std::string project_of(const PackItem& item) {
+    if (const auto* modrinth = std::get_if<ModrinthSource>(&item.source)) return modrinth->project_id;
+    if (const auto* curseforge = std::get_if<CurseforgeSource>(&item.source))
+        return std::to_string(curseforge->project_id);
+    return "";
 }
 
 model::MetaFile metafile_of(const PackItem& item) {
@@ -37,13 +45,16 @@ model::MetaFile metafile_of(const PackItem& item) {
 class PackBuilder {
 public:
     // `reserved`: the names of the documents that this pack will have.
-    explicit PackBuilder(std::set<std::string> reserved) : paths_(std::move(reserved)) {}
+    PackBuilder(std::set<std::string> reserved, const std::vector<PackItem>& items) : paths_(std::move(reserved)) {
+        for (const PackItem& item : items)
+            if (!item.is_embedded()) projects_[plain_stem(item.path)].insert(project_of(item));
+    }
 
     void add(const PackItem& item) {
         if (const auto* embedded = std::get_if<Embedded>(&item.source))
             return add({item.path, item.file, item.size}, embedded->sha256, false);
         const std::string text = base::to_toml(metafile_of(item));
-        PackFile file{sibling_path(item.path, unused_stem(item.path) + ".pw.toml"), text};
+        PackFile file{sibling_path(item.path, unused_stem(item) + ".pw.toml"), text};
         if (!item.flavors.empty() && !paths_.contains(file.path)) flavors_['/' + file.path] = item.flavors;
         add(std::move(file), base::hex_digest(base::DigestKind::sha256, text), true);
     }
@@ -69,13 +80,16 @@ private:
         files_.push_back(std::move(file));
     }
 
-    std::string unused_stem(std::string_view path) {
-        const std::string stem = plain_stem(last_name(path));
-        std::string candidate = stem;
-        for (int count = 2; !stems_.insert(candidate).second; ++count) candidate = stem + '-' + std::to_string(count);
-        return candidate;
+    // Two mods of one name are told apart by their projects: their order may change with each version.
+    std::string unused_stem(const PackItem& item) {
+        std::string stem = plain_stem(item.path);
+        if (projects_.at(stem).size() > 1) stem += '-' + base::slug(project_of(item));
+        const auto is_taken = [&](const std::string& name) { return stems_.contains(name); };
+        return *stems_.insert(base::first_free(stem, is_taken, [&](const std::string& n) { return stem + '-' + n; }))
+                    .first;
     }
 
+    std::map<std::string, std::set<std::string>> projects_;  // by stem
     std::set<std::string> paths_, stems_;
     std::vector<PackFile> files_;
     model::Index index_;
@@ -110,7 +124,7 @@ std::set<std::string> document_names(bool has_icon, bool has_flavors) {
 
 std::vector<PackFile> pack_entries(const PackMeta& meta, const std::vector<PackItem>& items,
                                    std::optional<std::string> icon, const std::optional<UnsupExport>& unsup) {
-    PackBuilder builder(document_names(icon.has_value(), unsup.has_value()));
+    PackBuilder builder(document_names(icon.has_value(), unsup.has_value()), items);
     for (const PackItem& item : items) builder.add(item);
 
     const std::string index = builder.index(), pack = pack_document(meta, index, unsup.has_value());

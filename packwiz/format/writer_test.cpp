@@ -128,9 +128,21 @@ TEST_CASE("metafiles get plain names of their own") {
         mods.push_back(sodium_at("mods/"s + name));
     std::vector<std::string> names = paths(pack_entries({}, mods, {}, {}));
     names.erase(names.begin(), names.begin() + 2);
-    CHECK(names == std::vector<std::string>{"mods/sodium.pw.toml", "mods/sodium-2.pw.toml", "mods/sodium-2-2.pw.toml",
-                                            "mods/my-mod-fabric-1-2.pw.toml", "mods/mod.pw.toml",
-                                            "mods/mod-2.pw.toml"});
+    CHECK(names == std::vector<std::string>{"mods/sodium.pw.toml", "mods/sodium-2.pw.toml", "mods/sodium-3.pw.toml",
+                                            "mods/my-mod.pw.toml", "mods/mod.pw.toml", "mods/mod-2.pw.toml"});
+
+    // They stay when the mods get new versions, also where two projects use one name.
+    const auto names_of = [](const std::string& first, const std::string& second) {
+        PackItem other = sodium_at("mods/" + second);
+        std::get<ModrinthSource>(other.source).project_id = "other";
+        const std::vector<std::string> list = paths(pack_entries({}, {sodium_at("mods/" + first), other}, {}, {}));
+        return std::set<std::string>(list.begin() + 2, list.end());
+    };
+    const std::set<std::string> both = {"mods/sodium-aanobbmi.pw.toml", "mods/sodium-other.pw.toml"};
+    CHECK(names_of("sodium-1.0.jar", "sodium-2.0.jar") == both);
+    CHECK(names_of("sodium-2.0.jar", "sodium-1.0.jar") == both);
+    CHECK(names_of("sodium-1.0.jar", "lamps-forge-1.0.jar") ==
+          std::set<std::string>{"mods/sodium.pw.toml", "mods/lamps.pw.toml"});
 }
 
 TEST_CASE("other files travel in the pack, the first of each path, and never in place of its documents") {

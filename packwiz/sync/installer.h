@@ -17,13 +17,9 @@
 
 namespace packwiz {
 
-// Which optional files the player wants: those whose metafiles are named, or, without a choice, what the pack suggests.
+// The optional files that the player wants; see parts.h. None: never asked.
 struct OptionalChoice {
-    std::optional<std::set<std::string>> metafiles;
-
-    bool wants(const std::string& metafile, bool suggested) const {
-        return metafiles ? metafiles->contains(metafile) : suggested;
-    }
+    std::optional<std::set<std::string>> metafiles;  // as Manifest::wanted_parts() had them last
 };
 
 enum class SyncSide { client, server, all };
@@ -40,7 +36,7 @@ struct SyncOptions {
     // For packs with an "unsup.toml".
     bool unsup = false;
     std::optional<std::string> public_key = {};  // when it is not blank, the pack must be signed with it
-    std::set<std::string> flavors = {};          // the chosen ones
+    std::set<std::string> flavors = {};          // the chosen ones, as Manifest::flavors had them last
     bool keep_all_flavors = false;
 };
 

@@ -5,6 +5,8 @@
 #include "packwiz/hash.h"
 #include "packwiz/sync/address.h"
 
+#include <algorithm>
+
 namespace packwiz {
 
 json::Fields FileRecord::json_fields() {
@@ -47,6 +49,15 @@ json::Fields ManagedMod::json_fields() {
     return {"ManagedMod", fields};
 }
 
+json::Fields PartAnswer::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&PartAnswer::id>("id"),
+        json::required<&PartAnswer::signs>("signs"),
+        json::required<&PartAnswer::wanted>("wanted"),
+    };
+    return {"PartAnswer", fields};
+}
+
 std::optional<ManagedMod> content_at(const std::string& path) {
     const std::string_view folder = top_dir(path);
     const bool is_content = is_content_folder(folder) && (path.ends_with(".jar") || path.ends_with(".zip"));
@@ -73,8 +84,17 @@ json::Fields Manifest::json_fields() {
         json::sparse<&Manifest::quilt_version>("quilt_version"),
         json::sparse<&Manifest::playable>("playable"),
         json::sparse<&Manifest::worlds>("worlds"),
+        json::sparse<&Manifest::choices>("choices"),
+        json::sparse<&Manifest::flavor_names>("flavor_names"),
     };
     return {"Manifest", fields};
+}
+
+std::vector<std::string> Manifest::wanted_parts() const {
+    std::vector<std::string> wanted = optional;
+    for (const PartAnswer& answer : choices.value_or(std::vector<PartAnswer>()))
+        if (answer.wanted && !std::ranges::count(wanted, answer.id)) wanted.push_back(answer.id);
+    return wanted;
 }
 
 model::Versions Manifest::versions() const {

@@ -45,6 +45,16 @@ struct ManagedMod {
     static json::Fields json_fields();
 };
 
+// What the player chose of an optional part, be it optional in the present version or not.
+struct PartAnswer {
+    std::string id;                  // in that version
+    std::vector<std::string> signs;  // by which other versions have it: parts.h
+    bool wanted = false;
+
+    bool operator==(const PartAnswer&) const = default;
+    static json::Fields json_fields();
+};
+
 // What a file is as content, as far as its place tells; nothing for other files, such as settings.
 std::optional<ManagedMod> content_at(const std::string& path);
 
@@ -60,11 +70,15 @@ struct Manifest {
     std::vector<ManagedMod> mods;
     std::vector<std::string> optional;  // the optional parts that were installed
     std::vector<std::string> flavors;
-    std::vector<std::string> worlds;  // "saves/Hut": came once, and are the player's since
+    std::vector<std::string> worlds;                  // "saves/Hut": came once, and are the player's since
+    std::optional<std::vector<PartAnswer>> choices;   // none: never asked, or recorded by an older launcher
+    std::map<std::string, std::string> flavor_names;  // of the chosen ones by group; empty for one without files
 
     bool was_installed() const { return !pack_version.empty() || !index_hash.empty(); }
     // Older launchers did not say. They named every failed file, unless they were killed on the way.
     bool is_playable() const { return playable.value_or(was_installed() && (complete || !failed.empty())); }
+    // The ids of all optional parts that are installed or were chosen: what the player is to have from now on.
+    std::vector<std::string> wanted_parts() const;
     model::Versions versions() const;  // of the game and its loader
     void set_versions(const model::Versions&);
 

@@ -10,7 +10,7 @@
 #include "packwiz/sync/install.h"
 #include "packwiz/sync/installer.h"
 #include "packwiz/sync/pack_files.h"
-#include "packwiz/unsup/flavors.h"
+#include "packwiz/sync/parts.h"
 #include "packwiz/unsup/signing.h"
 
 #include <algorithm>
@@ -51,27 +51,6 @@ struct Listed {
     model::MetaFile file;
     bool is_right = true;  // has the digest that the index names
 };
-
-ManagedMod content_of(const model::MetaFile& file, const std::string& metafile, const std::string& path) {
-    ManagedMod content{.name = file.name,
-                       .filename = file.filename,
-                       .path = path,
-                       .side = file.side,
-                       .category = std::string(top_dir(path)),
-                       .metafile = metafile};
-    if (!file.update) return content;
-    if (const auto& modrinth = file.update->modrinth) {
-        content.source = "modrinth";
-        content.modrinth_id = modrinth->mod_id;
-        if (!modrinth->version.empty()) content.modrinth_version = modrinth->version;
-    }
-    if (const auto& curseforge = file.update->curseforge) {
-        content.source = "curseforge";
-        content.curseforge_id = curseforge->project_id;
-        content.curseforge_file = curseforge->file_id;
-    }
-    return content;
-}
 
 std::optional<std::string> url_of(const model::MetaFile& file) {
     if (file.download.url) return file.download.url;
@@ -117,9 +96,8 @@ public:
         fetch_metafiles();
         record_.pack_version = pack_.version;
         record_.set_versions(pack_.versions);
-        record_.flavors.assign(options_.flavors.begin(), options_.flavors.end());
         record_.complete = std::ranges::all_of(metafiles_, [](const auto& entry) { return entry.second.is_right; });
-        const std::vector<Planned> plan = make_plan();
+        const std::vector<Planned> plan = make_plan(old);
 
         const Installation to{
             .place = place_,
@@ -150,9 +128,10 @@ private:
 
     bool is_up_to_date(const Manifest& old) const {
         const auto& chosen = options_.optional.metafiles;
+        const bool same_parts = options_.unsup || !chosen || same_texts(*chosen, old.wanted_parts());
+        const bool same_flavors = options_.flavors.empty() || same_texts(options_.flavors, old.flavors);
         return old.complete && !old.pack_version.empty() && old.pack_version == pack_.version &&
-               old.index_hash == record_.index_hash && same_texts(options_.flavors, old.flavors) &&
-               (options_.unsup || !chosen || same_texts(*chosen, old.optional)) &&
+               old.index_hash == record_.index_hash && same_parts && same_flavors &&
                has_all_mods(ContentFolder(place_.game_folder, stop_), old, UserContent::load(place_.user_content()));
     }
 
@@ -206,35 +185,67 @@ private:
         return unsup::resolve(text ? unsup::read_unsup_toml(*text) : unsup::UnsupToml(), references);
     }
 
-    std::vector<Planned> make_plan() {
-        const unsup::Resolution flavors = options_.unsup ? resolve_flavors() : unsup::Resolution();
+    std::vector<Planned> make_plan(const Manifest& old) {
+        const std::set<std::string> metafiles = options_.unsup ? choose_by_flavors(old) : choose_by_parts(old);
         std::vector<Planned> plan;
         for (const model::IndexFile& entry : index_.files) {
             base::throw_if_cancelled(stop_);
-            std::optional<Planned> planned = entry.metafile ? plan_metafile(entry.file, flavors) : plan_file(entry);
+            if (entry.metafile && !metafiles.contains(entry.file)) continue;
+            std::optional<Planned> planned = entry.metafile ? plan_metafile(entry.file) : plan_file(entry);
             if (planned && ContentFolder::accepts(planned->path)) plan.push_back(*std::move(planned));
         }
         return plan;
     }
 
-    std::optional<Planned> plan_metafile(const std::string& entry, const unsup::Resolution& flavors) {
-        const model::MetaFile& file = metafiles_.at(entry).file;
-        if (!is_wanted(options_.side, file.side)) return std::nullopt;
-        if (options_.unsup) {
-            if (!options_.keep_all_flavors && !unsup::keep_metafile(flavors.flavors_of(entry), options_.flavors))
-                return std::nullopt;
-        } else if (file.option && file.option->optional) {
-            if (!options_.optional.wants(entry, file.option->chosen)) return std::nullopt;
-            record_.optional.push_back(entry);
+    // Both tell the metafiles to install, and put on record what the player chose.
+    std::set<std::string> choose_by_parts(const Manifest& old) {
+        std::vector<std::string> paths;
+        std::vector<Part> parts;
+        for (const auto& [path, listed] : metafiles_) {
+            const auto& [name, filename, side, download, update, option] = listed.file;
+            if (!is_wanted(options_.side, side)) continue;
+            const bool is_optional = option && option->optional;
+            paths.push_back(path);
+            parts.push_back(
+                {path, signs_of(content_of(listed.file, path)), is_optional, is_optional && option->chosen});
         }
+        ChosenParts chosen = PartChoice{options_.optional.metafiles, old}.among(parts);
+        if (options_.optional.metafiles) record_.choices = std::move(chosen.answers);
+        std::set<std::string> wanted;
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            if (!chosen.wanted[i]) continue;
+            wanted.insert(paths[i]);
+            if (parts[i].optional) record_.optional.push_back(paths[i]);
+        }
+        return wanted;
+    }
+
+    std::set<std::string> choose_by_flavors(const Manifest& old) {
+        const unsup::Resolution flavors = resolve_flavors();
+        std::map<std::string, ManagedMod> files;
+        for (const auto& [path, listed] : metafiles_)
+            if (is_wanted(options_.side, listed.file.side)) files.emplace(path, content_of(listed.file, path));
+        ChosenFlavors chosen = choose_flavors(flavors, files, options_.flavors, old);
+        std::set<std::string> wanted;
+        for (const auto& [path, mod] : files)
+            if (options_.keep_all_flavors || unsup::keep_metafile(flavors.flavors_of(path), chosen.ids))
+                wanted.insert(path);
+        record_.flavors.assign(chosen.ids.begin(), chosen.ids.end());
+        record_.choices = std::move(chosen.answers);
+        record_.flavor_names = std::move(chosen.names);
+        return wanted;
+    }
+
+    std::optional<Planned> plan_metafile(const std::string& entry) const {
+        const model::MetaFile& file = metafiles_.at(entry).file;
         const auto url = url_of(file);
         if (!url) return std::nullopt;
-        const std::string path = sibling_path(entry, file.filename);
-        return Planned{.path = path,
+        ManagedMod content = content_of(file, entry);
+        return Planned{.path = content.path,
                        .url = *url,
                        .hash = file.download.hash,
                        .hash_format = file.download.hash_format,
-                       .content = content_of(file, entry, path)};
+                       .content = std::move(content)};
     }
 
     Planned plan_file(const model::IndexFile& entry) const {

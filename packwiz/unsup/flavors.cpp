@@ -75,7 +75,8 @@ FlavorGroup on_off_group(const std::string& id, const MetafileRef& file) {
             file.name,
             file.description,
             file.side,
-            {{id + "_on", "On", {}, file.chosen}, {id + "_off", "Off", {}, !file.chosen}}};
+            {{id + "_on", "On", {}, file.chosen}, {id + "_off", "Off", {}, !file.chosen}},
+            file.path};
 }
 
 }  // namespace

@@ -26,6 +26,7 @@ struct FlavorGroup {
     std::optional<std::string> description;
     std::string side;
     std::vector<FlavorChoice> choices;
+    std::string metafile = {};  // an optional one, for which the group was made: to have it is the first choice
 
     static json::Fields json_fields();
 };

@@ -44,7 +44,7 @@ test('a file for a friend takes one press; what is in it can be chosen, saved an
   await app.use('Export')
   await app.waitFor('[role=status] p', 'Exported to')
   assert.deepEqual(archives(), ['Castle.zip'])
-  assert.deepEqual(entries(path.join(app.data, 'Castle.zip')).filter((name) => /^mods|^config/.test(name)), ['mods/common-ground-3.pw.toml', 'mods/evening-lamps-1-1.pw.toml'])
+  assert.deepEqual(entries(path.join(app.data, 'Castle.zip')).filter((name) => /^mods|^config/.test(name)), ['mods/common-ground.pw.toml', 'mods/evening-lamps.pw.toml'])
 
   await app.use('Choose…')
   await app.waitFor('[role=gridcell]', 'Evening Lamps')

@@ -151,3 +151,77 @@ test('friends install a shared pack by its link, and get its updates', async (t)
   await other.click('[role=dialog] footer button', 'Disconnect sharing')
   await other.waitFor('[role=dialog] button', 'Share now')
 })
+
+test('what a friend chose of a shared pack holds through its updates', async (t) => {
+  const services = await startServices(t)
+  const published = async (name) => {
+    const files = [1, 2].map((version) => ({ name: `${name}-${version}.0.jar`, bytes: `${name} ${version}`, version: `${version}.0` }))
+    const body = JSON.stringify({ title: name, files })
+    return (await fetch(`${new URL(services.modrinth).origin}/content/modrinth`, { method: 'POST', body })).json()
+  }
+  const mods = { gears: await published('gears'), rain: await published('rain'), fog: await published('fog'), glow: await published('glow') }
+  const maker = await startLauncher(t, { services })
+  const { id: instanceId } = await maker.call('create_custom_instance', { name: 'Harbour', minecraftVersion: '1.20.1', loader: 'fabric', loaderVersion: 'stable' })
+  await maker.call('forge_connect', { provider: 'github', token })
+  const put = (name, version) =>
+    maker.call('install_content_version', { instanceId, projectId: mods[name].id, versionId: mods[name].files[version - 1].version_id, projectType: 'mod', source: 'modrinth' })
+  for (const name in mods) await put(name, 1)
+
+  /** Publishes the mods: `optional` ones, and "glow" for those who want the light of this name. */
+  let configId = ''
+  const publish = async (versions, optional, light) => {
+    const paths = Object.fromEntries(Object.keys(mods).map((name) => [name, `mods/${name}-${versions[name] ?? 1}.0.jar`]))
+    const choices = ['Plain', light].map((name) => ({ id: name.toLowerCase(), name, description: '', default: false }))
+    const selection = {
+      mods: Object.values(paths),
+      files: [],
+      known_mods: Object.values(paths),
+      optional: Object.fromEntries(optional.map((name) => [paths[name], { description: '', default: name === 'fog' }])),
+      flavor_groups: [{ id: 'light', name: 'Light', description: '', side: 'both', choices }],
+      flavor_assignments: { [paths.glow]: [light.toLowerCase()] },
+    }
+    const config = { id: configId, name: 'Harbour (shared)', format: 'packwiz', pack_name: 'Harbour', author: '', version: '1.0.0', selection, created_at: 0, unsup: true, sign: true, sign_format: 'signify' }
+    configId = (await maker.call('save_export_config', { instanceId, config })).id
+    await maker.call('publish_pack', { instanceId, configId, confirmEmbedded: true, provider: 'github' })
+  }
+  await publish({}, ['rain', 'fog'], 'Golden')
+
+  const friend = await startLauncher(t, { services, env: { JAVA_TOOL_OPTIONS: '-Dgame.stays=true' } })
+  await friend.waitFor('main')
+  await friend.call('add_offline_account', { username: 'Juniper' })
+  await friend.inPage(() => location.reload())
+  await friend.waitFor('nav button', 'Juniper')
+  await friend.startAgain([await maker.call('share_link', { instanceId })])
+  await friend.use('Install')
+  await friend.click('[role=radio]', 'Golden')
+  await friend.click('[role=checkbox]', 'rain')
+  await friend.click('[role=checkbox]', 'fog')
+  await friend.screenshot('share-choices.png')
+  await friend.use('Install')
+  await friend.waitFor('main h1', 'Harbour')
+  const play = async (button) => {
+    await friend.use(button)
+    await friend.waitFor('main button', 'Game running')
+    await friend.use('Stop')
+    await friend.waitFor('main button', 'PLAY')
+    const [{ id }] = await friend.call('get_instances')
+    return fs.readdirSync(path.join(friend.data, 'instances', id, 'minecraft/mods')).sort()
+  }
+  const update = async () => {
+    await friend.click('nav button', 'Instances')
+    await friend.click('nav button', 'Play')
+    return play('UPDATE')
+  }
+  assert.deepEqual(await play('PLAY'), ['gears-1.0.jar', 'glow-1.0.jar', 'rain-1.0.jar'])
+
+  await publish({}, ['gears', 'rain', 'fog'], 'Golden')
+  assert.deepEqual(await update(), ['gears-1.0.jar', 'glow-1.0.jar', 'rain-1.0.jar'], 'a mod became optional')
+
+  for (const name of ['rain', 'fog']) await put(name, 2)
+  await publish({ rain: 2, fog: 2 }, ['gears', 'rain', 'fog'], 'Golden')
+  assert.deepEqual(await update(), ['gears-1.0.jar', 'glow-1.0.jar', 'rain-2.0.jar'], 'optional mods have new versions')
+
+  await publish({ rain: 2, fog: 2 }, ['gears', 'rain', 'fog'], 'Radiant')
+  assert.deepEqual(await update(), ['gears-1.0.jar', 'glow-1.0.jar', 'rain-2.0.jar'], 'the light has another name')
+  await friend.screenshot('share-choices-kept.png')
+})

@@ -48,7 +48,7 @@ void check_number_of_files(std::size_t count) {
 }
 
 PackContents read_pack(packwiz::Source source, const PackArchive& archive, packwiz::Provider& provider,
-                       const PartChoice& choice, const OnWanted& on_wanted) {
+                       const packwiz::PartChoice& choice, const OnWanted& on_wanted) {
     return source == packwiz::Source::curseforge ? read_curseforge_pack(archive, provider, choice, on_wanted)
                                                  : read_modrinth_pack(archive, provider, choice, on_wanted);
 }

@@ -8,6 +8,7 @@
 #include "packwiz/providers/provider.h"
 #include "packwiz/source.h"
 #include "packwiz/sync/install.h"
+#include "packwiz/sync/parts.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -57,6 +58,7 @@ struct PackContents {
     std::vector<WantedFile> files;
     std::vector<packwiz::ManagedMod> unavailable;  // what the provider does not know, as far as the index tells
     std::vector<std::string> optional;             // ids of the chosen parts
+    std::vector<packwiz::PartAnswer> choices;      // as the record has them
     std::vector<std::string> overrides;            // folders of the archive; a file of a later one wins
 };
 
@@ -64,10 +66,11 @@ struct PackContents {
 using OnWanted = std::function<void(const WantedFile&)>;
 
 // Both ask the provider what the index leaves open. They throw CoreError, packwiz::Error and base::Cancelled.
-PackContents read_modrinth_pack(const PackArchive&, packwiz::Provider&, const PartChoice&, const OnWanted&);
-PackContents read_curseforge_pack(const PackArchive&, packwiz::Provider&, const PartChoice&, const OnWanted&);
+PackContents read_modrinth_pack(const PackArchive&, packwiz::Provider&, const packwiz::PartChoice&, const OnWanted&);
+PackContents read_curseforge_pack(const PackArchive&, packwiz::Provider&, const packwiz::PartChoice&, const OnWanted&);
 
-PackContents read_pack(packwiz::Source, const PackArchive&, packwiz::Provider&, const PartChoice&, const OnWanted&);
+PackContents read_pack(packwiz::Source, const PackArchive&, packwiz::Provider&, const packwiz::PartChoice&,
+                       const OnWanted&);
 
 // What the user can choose from, and what they must download by hand.
 Preflight inspect_modrinth_pack(const PackArchive&);

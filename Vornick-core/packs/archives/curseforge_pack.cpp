@@ -138,25 +138,24 @@ packwiz::ManagedMod content_of(const CfFile& file, const std::string& folder, co
 
 }  // namespace
 
-PackContents read_curseforge_pack(const PackArchive& archive, packwiz::Provider& provider, const PartChoice& choice,
-                                  const OnWanted& on_wanted) {
+PackContents read_curseforge_pack(const PackArchive& archive, packwiz::Provider& provider,
+                                  const packwiz::PartChoice& choice, const OnWanted& on_wanted) {
     CfManifest manifest = read_manifest(archive);
     PackContents pack{.name = std::move(manifest.name),
                       .minecraft_version = std::move(manifest.minecraft.version),
                       .overrides = {manifest.overrides.value_or("overrides")}};
     read_loader(manifest.minecraft.mod_loaders, pack);
 
-    std::vector<OptionalPart> parts;
+    std::vector<packwiz::Part> parts;
     for (const CfFile& file : manifest.files)
-        if (!file.required) parts.push_back({file.id(), {std::to_string(file.project_id)}});
-    const std::set<std::string> chosen = choice.among(parts);
+        parts.push_back({file.id(), packwiz::signs_of({.curseforge_id = file.project_id}), !file.required});
+    packwiz::ChosenParts chosen = choice.among(parts);
+    pack.choices = std::move(chosen.answers);
     std::vector<CfFile> files;
-    for (const CfFile& file : manifest.files) {
-        if (!file.required) {
-            if (!chosen.contains(file.id())) continue;
-            pack.optional.push_back(file.id());
-        }
-        files.push_back(file);
+    for (std::size_t i = 0; i < parts.size(); ++i) {
+        if (!chosen.wanted[i]) continue;
+        if (parts[i].optional) pack.optional.push_back(parts[i].id);
+        files.push_back(manifest.files[i]);
     }
     const Known known = look_up(files, provider);
     for (std::size_t i = 0; i < files.size(); ++i) {

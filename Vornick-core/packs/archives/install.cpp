@@ -47,12 +47,14 @@ public:
 
     void run(const packwiz::OnSyncProgress& on_progress) {
         on_progress({"Reading the modpack", 0, 0, packwiz::SyncProgress::reading});
-        PackContents pack =
-            read_pack(what_.source, PackArchive(what_.file), *provider_, PartChoice(what_.optional, old_),
-                      [&](const WantedFile& file) { downloads_.begin(file); });
+        PackContents pack = read_pack(what_.source, PackArchive(what_.file), *provider_, choice(),
+                                      [&](const WantedFile& file) { downloads_.begin(file); });
         OverrideFiles overrides(what_.file, pack.overrides, stop_);
 
-        Manifest record{.pack_version = what_.version, .complete = pack.unavailable.empty(), .optional = pack.optional};
+        Manifest record{.pack_version = what_.version,
+                        .complete = pack.unavailable.empty(),
+                        .optional = std::move(pack.optional),
+                        .choices = std::move(pack.choices)};
         record.set_versions(pack_versions(pack.minecraft_version, pack.loader, pack.loader_version));
         std::vector<Planned> downloads = plan_downloads(std::move(pack.files), overrides, record);
         keep_unavailable(pack.unavailable, record);
@@ -76,6 +78,16 @@ public:
     }
 
 private:
+    packwiz::PartChoice choice() const {
+        packwiz::PartChoice choice{{}, old_, packwiz::UserContent::load(place_.user_content())};
+        const packwiz::ContentFolder content(place_.game_folder, stop_);
+        std::erase_if(choice.own.items, [&](const packwiz::UserItem& item) {
+            return !content.has_file(item.path) && !content.has_file(item.path + std::string(packwiz::off_ending));
+        });
+        if (what_.optional) choice.ids.emplace(what_.optional->begin(), what_.optional->end());
+        return choice;
+    }
+
     static void fail(Manifest& record, const std::string& path, const std::string& reason) {
         record.complete = false;
         record.failed.push_back(path);

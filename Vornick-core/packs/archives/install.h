@@ -7,6 +7,7 @@
 #include "packwiz/sync/progress.h"
 #include "packwiz/sync/transaction.h"
 
+#include <optional>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -16,8 +17,8 @@ namespace Vornick_core {
 struct ArchiveToInstall {
     fs::path file;
     packwiz::Source source;
-    std::string version;                // as the record of the installation shall name it
-    std::vector<std::string> optional;  // ids of the chosen parts
+    std::string version;                                    // as the record of the installation shall name it
+    std::optional<std::vector<std::string>> optional = {};  // ids of the chosen parts; none: never asked
     ManualFiles manual_files = {};
 };
 

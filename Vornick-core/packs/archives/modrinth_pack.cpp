@@ -39,6 +39,8 @@ struct IndexFile {
     std::vector<std::string> downloads;
 
     bool is_optional() const { return env && (env->client == "optional" || env->server == "optional"); }
+    // What only servers may leave out belongs to the game.
+    bool is_suggested() const { return is_optional() && env->client != "optional"; }
     bool is_for_players() const { return !env || env->client != "unsupported"; }
 
     static json::Fields json_fields() {
@@ -124,8 +126,8 @@ WantedFile wanted(IndexFile file, const packwiz::VersionRef* version) {
 
 }  // namespace
 
-PackContents read_modrinth_pack(const PackArchive& archive, packwiz::Provider& provider, const PartChoice& choice,
-                                const OnWanted& on_wanted) {
+PackContents read_modrinth_pack(const PackArchive& archive, packwiz::Provider& provider,
+                                const packwiz::PartChoice& choice, const OnWanted& on_wanted) {
     Index index = read_index(archive);
     PackContents pack{.name = std::move(index.name), .overrides = {"overrides", "client-overrides"}};
     if (const auto game = index.dependencies.find("minecraft"); game != index.dependencies.end())
@@ -145,20 +147,19 @@ PackContents read_modrinth_pack(const PackArchive& archive, packwiz::Provider& p
         return known == versions.end() ? nullptr : &known->second;
     };
     std::erase_if(index.files, [](const IndexFile& file) { return !file.is_for_players(); });
-    std::vector<OptionalPart> parts;
+    std::vector<WantedFile> files;
+    std::vector<packwiz::Part> parts;
     for (const IndexFile& file : index.files) {
-        if (!file.is_optional()) continue;
-        parts.push_back({file.path, {prettify_name(file.path)}});
-        if (const auto* version = version_of(file)) parts.back().signs.push_back(version->project_id);
+        files.push_back(wanted(file, version_of(file)));
+        const auto content = files.back().planned.content.value_or(packwiz::ManagedMod{.path = file.path});
+        parts.push_back({file.path, packwiz::signs_of(content), file.is_optional(), file.is_suggested()});
     }
-    const std::set<std::string> chosen = choice.among(parts);
-    for (IndexFile& file : index.files) {
-        if (file.is_optional()) {
-            if (!chosen.contains(file.path)) continue;
-            pack.optional.push_back(file.path);
-        }
-        const auto* const version = version_of(file);
-        pack.files.push_back(wanted(std::move(file), version));
+    packwiz::ChosenParts chosen = choice.among(parts);
+    pack.choices = std::move(chosen.answers);
+    for (std::size_t i = 0; i < files.size(); ++i) {
+        if (!chosen.wanted[i]) continue;
+        if (parts[i].optional) pack.optional.push_back(parts[i].id);
+        pack.files.push_back(std::move(files[i]));
     }
     return pack;
 }
@@ -170,6 +171,7 @@ Preflight inspect_modrinth_pack(const PackArchive& archive) {
         const std::string_view folder = packwiz::top_dir(file.path);
         out.optional.push_back({.id = file.path,
                                 .name = prettify_name(file.path),
+                                .chosen = file.is_suggested(),
                                 .side = side_of(*file.env),
                                 .category = folder.empty() ? file.path : std::string(folder)});
     }

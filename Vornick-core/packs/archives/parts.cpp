@@ -4,7 +4,6 @@
 #include "packwiz/sync/address.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace Vornick_core {
 namespace {
@@ -45,31 +44,6 @@ std::string prettify_name(std::string_view path) {
         rest = base::trim(rest.substr(word.size()));
     }
     return out.empty() ? std::string(name) : out;
-}
-
-PartChoice::PartChoice(std::vector<std::string> ids, const packwiz::Manifest& installed) : ids_(std::move(ids)) {
-    for (const std::string& id : ids_) {
-        if (const std::size_t colon = id.find(':'); colon != id.npos) {
-            signs_[id] = {id.substr(0, colon)};  // CurseForge: project and file
-            continue;
-        }
-        const auto mod = std::ranges::find(installed.mods, id, &packwiz::ManagedMod::path);
-        if (mod == installed.mods.end()) continue;
-        signs_[id] = {prettify_name(id)};
-        if (mod->modrinth_id) signs_[id].push_back(*mod->modrinth_id);
-    }
-}
-
-std::set<std::string> PartChoice::among(const std::vector<OptionalPart>& parts) const {
-    std::set<std::string> wanted;
-    for (const std::string& id : ids_) {
-        const auto known = signs_.find(id);
-        if (std::ranges::find(parts, id, &OptionalPart::id) != parts.end()) wanted.insert(id);
-        else if (known != signs_.end())
-            for (const OptionalPart& part : parts)
-                if (std::ranges::find_first_of(part.signs, known->second) != part.signs.end()) wanted.insert(part.id);
-    }
-    return wanted;
 }
 
 json::Fields Preflight::json_fields() {

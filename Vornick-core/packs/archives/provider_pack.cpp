@@ -212,8 +212,7 @@ void update_modpack(Launcher& launcher, const std::string& instance_id, const st
                     const ManualFiles& manual_files, const packwiz::OnSyncProgress& on_progress,
                     const std::stop_token& stop) {
     const Instance instance = launcher.instances.get(instance_id);
-    ArchiveToInstall archive{.optional = instance.optional_mods.value_or(std::vector<std::string>()),
-                             .manual_files = manual_files};
+    ArchiveToInstall archive{.optional = instance.optional_mods, .manual_files = manual_files};
     if (std::optional<PackVersion> pack = provider_pack_of(instance)) {
         if (version_id) pack->version_id = *version_id;
         archive.file = fetch_archive(launcher, *pack, "Downloading modpack", on_progress, stop);

@@ -30,8 +30,8 @@ Preflight preflight(const Launcher&, const PackVersion&, const packwiz::OnSyncPr
 Preflight preflight_file(const Launcher&, const fs::path&, packwiz::Source, const std::stop_token& = {});
 
 struct PackChoices {
-    std::string name;                   // blank: the pack's
-    std::vector<std::string> optional;  // ids of the wanted parts
+    std::string name;                                  // blank: the pack's
+    std::optional<std::vector<std::string>> optional;  // ids of the wanted parts; none: never asked
     ManualFiles manual_files;
 };
 

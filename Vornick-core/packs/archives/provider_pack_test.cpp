@@ -35,7 +35,7 @@ TEST_CASE_FIXTURE(Packs, "a pack of either provider becomes an instance") {
         const Preflight before = preflight(launcher, pack, progress(), {});
         REQUIRE(before.optional.size() == 2);
         REQUIRE(before.blocked.size() == (curseforge ? 1 : 0));
-        PackChoices choices{.optional = {before.optional[0].id}};
+        PackChoices choices{.optional = {{before.optional[0].id}}};
         if (curseforge) {
             CHECK(before.blocked[0].filename == "kept.jar");
             base::replace_file(folder.path() / "by hand", "kept.jar");
@@ -83,7 +83,7 @@ TEST_CASE_FIXTURE(Packs, "an update keeps what the player did") {
                       .overrides = {{"options.txt", "jump: space"}, {"config/a", "2"}, {"saves/Hut/level.dat", "new"}}},
                      first.project_id);
 
-    const std::string id = install(first, {.optional = {rain.id + ":" + rain.files[0].version_id}}).id;
+    const std::string id = install(first, {.optional = {{rain.id + ":" + rain.files[0].version_id}}}).id;
     write(id, "options.txt", "jump: enter");
     write(id, "config/a", "mine");
     write(id, "saves/Hut/level.dat", "played");

@@ -4,6 +4,10 @@
 #include "base/text.h"
 #include "packwiz/sync/address.h"
 #include "packwiz/sync/fetch.h"
+#include "packwiz/sync/parts.h"
+
+#include <map>
+#include <set>
 
 namespace Vornick_core {
 
@@ -59,9 +63,14 @@ std::vector<OptionalComponent> optional_components(const packwiz::Installer& ins
     return components;
 }
 
-std::vector<packwiz::unsup::FlavorGroup> flavor_groups(const packwiz::Installer& installer, const std::string& url,
-                                                       const std::stop_token& stop) {
-    if (base::trim(url).empty()) return {};
+namespace {
+
+struct Flavors {
+    packwiz::unsup::Resolution resolution;
+    std::map<std::string, packwiz::ManagedMod> files;  // that players get, by metafile
+};
+
+Flavors read_flavors(const packwiz::Installer& installer, const std::string& url, const std::stop_token& stop) {
     return with_modpack_errors([&] {
         const std::string folder = packwiz::base_url(url);
         const packwiz::model::Pack pack = installer.fetch_pack(url, stop);
@@ -69,9 +78,33 @@ std::vector<packwiz::unsup::FlavorGroup> flavor_groups(const packwiz::Installer&
         const auto document = text ? packwiz::unsup::read_unsup_toml(*text) : packwiz::unsup::UnsupToml();
         const auto [paths, files] = read_metafiles(installer, folder, pack, stop);
         std::vector<packwiz::unsup::MetafileRef> references;
-        for (std::size_t i = 0; i < files.size(); ++i) references.emplace_back(paths[i], files[i]);
-        return packwiz::unsup::resolve(document, references).groups;
+        Flavors flavors;
+        for (std::size_t i = 0; i < files.size(); ++i) {
+            references.emplace_back(paths[i], files[i]);
+            if (is_for_players(files[i])) flavors.files.emplace(paths[i], packwiz::content_of(files[i], paths[i]));
+        }
+        flavors.resolution = packwiz::unsup::resolve(document, references);
+        return flavors;
     });
+}
+
+}  // namespace
+
+std::vector<packwiz::unsup::FlavorGroup> flavor_groups(const packwiz::Installer& installer, const std::string& url,
+                                                       const std::stop_token& stop) {
+    if (base::trim(url).empty()) return {};
+    return read_flavors(installer, url, stop).resolution.groups;
+}
+
+std::vector<packwiz::unsup::FlavorGroup> flavor_groups(const packwiz::Installer& installer,
+                                                       const packwiz::SyncOptions& options,
+                                                       const std::stop_token& stop) {
+    auto [resolution, files] = read_flavors(installer, options.pack_url, stop);
+    const packwiz::Manifest last = with_modpack_errors([&] { return packwiz::Manifest::load(options.manifest_path); });
+    const std::set<std::string> ids = packwiz::choose_flavors(resolution, files, options.flavors, last).ids;
+    for (packwiz::unsup::FlavorGroup& group : resolution.groups)
+        for (packwiz::unsup::FlavorChoice& choice : group.choices) choice.chosen = ids.contains(choice.id);
+    return std::move(resolution.groups);
 }
 
 std::string minecraft_of(const packwiz::model::Versions& versions) { return versions.minecraft.value_or("1.21.1"); }

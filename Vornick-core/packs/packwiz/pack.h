@@ -33,6 +33,9 @@ std::vector<OptionalComponent> optional_components(const packwiz::Installer&, co
 // Of a pack with an "unsup.toml", whose optional parts are groups as well.
 std::vector<packwiz::unsup::FlavorGroup> flavor_groups(const packwiz::Installer&, const std::string& url,
                                                        const std::stop_token& = {});
+// With what the next synchronisation would install as the defaults.
+std::vector<packwiz::unsup::FlavorGroup> flavor_groups(const packwiz::Installer&, const packwiz::SyncOptions&,
+                                                       const std::stop_token& = {});
 
 std::string minecraft_of(const packwiz::model::Versions&);
 std::pair<LoaderKind, LoaderVersion> loader_from_pack(const packwiz::model::Versions&);

@@ -56,6 +56,8 @@ export interface Flow {
   preflight: number | null
   /** The user is asked whether to stop. What would install something waits for the answer. */
   confirming: boolean
+  /** The pack has parts to choose from. Else nobody was asked, which is not the same as wanting none. */
+  asked: boolean
 }
 
 export type FlowEvent =
@@ -79,7 +81,7 @@ export type FlowEvent =
 export type Effect =
   | { do: 'recognize'; number: number; file: PackFile }
   | { do: 'inspect'; number: number; request: PackRequest }
-  | { do: 'install'; number: number; request: PackRequest; chosen: string[]; manual: ManualFiles }
+  | { do: 'install'; number: number; request: PackRequest; chosen: string[]; asked: boolean; manual: ManualFiles }
   | { do: 'cancel preflight' }
   | { do: 'report'; error: Failure }
   | { do: 'close' }
@@ -104,6 +106,7 @@ export const startFlow = (tab: Tab): Flow => ({
   number: 0,
   preflight: null,
   confirming: false,
+  asked: false,
 })
 
 export function advance(flow: Flow, event: FlowEvent): Result {
@@ -219,14 +222,15 @@ function withJvmArgs(request: PackRequest, jvmArgs: string[]): PackRequest {
 }
 
 /** Begins with what the user has to decide, if there is anything. */
-function decide(flow: Flow, request: PackRequest, answer: Inspection): Result {
+function decide(before: Flow, request: PackRequest, answer: Inspection): Result {
+  const flow = { ...before, asked: 'optional' in answer && answer.optional.length > 0 }
   if ('rest' in answer) return [{ ...flow, step: { kind: 'jvm args', request, ...answer } }]
   if ('groups' in answer) {
     if (answer.groups.length === 0) return install(flow, request, [], [])
     return [{ ...flow, step: { kind: 'flavors', request, groups: answer.groups } }]
   }
-  const asked: Flow = { ...flow, step: { kind: 'optional', request, components: answer.optional, blocked: answer.blocked } }
-  return answer.optional.length === 0 ? choose(asked, []) : [asked]
+  const asking: Flow = { ...flow, step: { kind: 'optional', request, components: answer.optional, blocked: answer.blocked } }
+  return flow.asked ? [asking] : choose(asking, [])
 }
 
 function failed(before: Flow, number: number, error: Failure): Result {
@@ -247,5 +251,5 @@ function choose(flow: Flow, chosen: string[]): Result {
 
 function install(flow: Flow, request: PackRequest, chosen: string[], manual: ManualFiles): Result {
   const next: Flow = { ...flow, step: { kind: 'installing', request, chosen, manual } }
-  return flow.confirming ? [next] : [next, { do: 'install', number: flow.number, request, chosen, manual }]
+  return flow.confirming ? [next] : [next, { do: 'install', number: flow.number, request, chosen, asked: flow.asked, manual }]
 }

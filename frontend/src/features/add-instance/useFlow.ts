@@ -7,8 +7,8 @@ import { advance, startFlow, type Effect, type FlowEvent, type Inspection, type 
 
 export interface FlowActions {
   onCreated: (instance: Instance) => void
-  /** Starts an install or an update, which reports by events. */
-  onInstall: (request: Exclude<PackRequest, { kind: 'packwiz' }>, optional: string[], manualMods: ManualFiles) => void
+  /** Starts an install or an update, which reports by events. Without `optional` nobody was asked. */
+  onInstall: (request: Exclude<PackRequest, { kind: 'packwiz' }>, optional: string[] | null, manualMods: ManualFiles) => void
   onClose: () => void
   onError: (error: unknown) => void
 }
@@ -35,8 +35,8 @@ export function useFlow(tab: Tab, actions: FlowActions) {
     if (effect.do === 'recognize')
       recognize(effect.file).then(found => send({ type: 'recognized', number, ...found }), fail('unrecognized'))
     else if (effect.do === 'inspect') inspect(effect.request).then(answer => send({ type: 'inspected', number, answer }), fail('failed'))
-    else if (effect.request.kind !== 'packwiz') actions.onInstall(effect.request, effect.chosen, effect.manual)
-    else create(effect.request, effect.chosen).then(actions.onCreated, fail('failed'))
+    else if (effect.request.kind !== 'packwiz') actions.onInstall(effect.request, effect.asked ? effect.chosen : null, effect.manual)
+    else create(effect.request, effect.chosen, effect.asked).then(actions.onCreated, fail('failed'))
   }
 
   const report = useEffectEvent(send)
@@ -88,14 +88,14 @@ async function jvmArgsOf({ url, unsup, publicKey, meta }: PackwizRequest) {
   return unsup && publicKey ? [] : call('inspect_packwiz_jvm_args', { url })
 }
 
-const create = ({ name, url, unsup, publicKey, meta }: PackwizRequest, chosen: string[]) =>
+const create = ({ name, url, unsup, publicKey, meta }: PackwizRequest, chosen: string[], asked: boolean) =>
   call('create_packwiz_instance', {
     name,
     url,
     unsup,
     meta,
-    optional: unsup ? [] : chosen,
-    flavors: unsup ? chosen : [],
+    optional: asked ? chosen : null,
+    flavors: unsup ? chosen : null,
     publicKey: unsup ? publicKey : null,
   })
 

@@ -22,7 +22,9 @@ interface Props {
 export function FlavorsDialog({ instance, confirmLabel, onNone, onError, onConfirm, onClose }: Props) {
   const t = useTranslate()
   const url = instance.pack.kind === 'packwiz' ? instance.pack.url : ''
-  const { value: groups, error, loading } = useNative(`flavors:${url}`, () => call('inspect_packwiz_flavors', { url }))
+  const { value: groups, error, loading } = useNative(`flavors:${instance.id}:${url}`, () =>
+    call('inspect_packwiz_flavors', { url, instanceId: instance.id }),
+  )
   const answer = useEffectEvent(() => {
     if (loading || (!error && groups!.length > 0)) return
     onClose()

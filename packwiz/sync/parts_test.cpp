@@ -1,0 +1,176 @@
+#include "packwiz/sync/parts.h"
+
+#include "packwiz/sync/sync_fixture.h"
+
+#include <doctest/doctest.h>
+
+using namespace packwiz;
+using Ids = std::vector<std::string>;
+
+namespace {
+
+// A player whose launcher keeps what each synchronisation made of their choice.
+struct Friend : SyncFixture {
+    std::string flavors;
+    int version = 0;
+
+    void mod(const std::string& name, const std::string& filename, const std::string& more = "") {
+        pack.add_mod(name, filename, filename, more);
+    }
+    // The mods that are there after an update.
+    Ids update() {
+        pack.publish(std::to_string(++version));
+        if (!flavors.empty()) server.serve("/pack/unsup.toml", {.body = flavors});
+        const Manifest installed = sync();
+        if (options.unsup) options.flavors = {installed.flavors.begin(), installed.flavors.end()};
+        else if (const Ids wanted = installed.wanted_parts(); installed.choices)
+            options.optional.metafiles.emplace(wanted.begin(), wanted.end());
+        Ids mods;
+        for (const auto& [path, text] : tree(game / "mods")) mods.push_back(path);
+        sync();
+        CHECK(server.requests().size() == 2);  // nothing is left to do
+        pack.metafiles.clear();
+        return mods;
+    }
+    void forget_choices() {  // as an older launcher left its record
+        Manifest record = Manifest::load(options.manifest_path);
+        record.choices.reset();
+        record.flavor_names.clear();
+        record.save(options.manifest_path);
+    }
+};
+
+const std::string optional = "[option]\noptional = true\n", suggested = optional + "default = true\n";
+
+}  // namespace
+
+TEST_CASE("a choice finds its part in another version of the pack") {
+    const auto file = [](const std::string& path, const std::string& project = "") {
+        ManagedMod mod{.path = path};
+        if (!project.empty()) mod.modrinth_id = project;
+        return Part{path, signs_of(mod), true};
+    };
+    const Part rain = file("mods/rain-1.0.jar", "RAIN"), extra = file("mods/rain-extra-1.0.jar", "RAIN");
+    Manifest last{.pack_version = "1"};
+    last.choices = {{rain.id, rain.signs, true}, {extra.id, extra.signs, false}};
+    const struct {
+        const char* about;
+        std::vector<Part> parts;
+        std::vector<bool> wanted;
+    } cases[] = {
+        {"new versions", {file("mods/rain-extra-2.0.jar", "RAIN"), file("mods/rain-2.0.jar", "RAIN")}, {false, true}},
+        {"another name", {file("mods/weather.jar", "RAIN")}, {true}},
+        {"a provider that cannot be asked", {file("mods/Rain_2.0.jar"), file("mods/fog.jar")}, {true, false}},
+        {"only the declined one is left", {file("mods/rain-extra-2.0.jar", "RAIN")}, {false}},
+    };
+    for (const auto& c : cases) {
+        CAPTURE(c.about);
+        CHECK(PartChoice{{{rain.id}}, last}.among(c.parts).wanted == c.wanted);
+    }
+}
+
+TEST_CASE("what nobody asked about comes as the pack suggests, and stays when it becomes optional") {
+    const struct {
+        std::optional<std::set<std::string>> chosen;
+        bool by_older_launcher;
+        Ids first, second;
+    } cases[] = {
+        {{}, false, {"drum.jar", "gears-1.0.jar"}, {"drum.jar", "gears-1.1.jar", "lamps.jar"}},
+        {std::set<std::string>(), false, {"gears-1.0.jar"}, {"gears-1.1.jar", "lamps.jar"}},
+        // Nobody can tell what its player was asked: nothing goes, and nothing comes.
+        {std::set<std::string>(), true, {"gears-1.0.jar"}, {"gears-1.1.jar"}},
+    };
+    for (const auto& c : cases) {
+        Friend player;
+        player.options.optional.metafiles = c.chosen;
+        player.mod("gears-1-0", "gears-1.0.jar");
+        player.mod("drum", "drum.jar", suggested);
+        CHECK(player.update() == c.first);
+        if (c.by_older_launcher) player.forget_choices();
+        player.mod("gears", "gears-1.1.jar", optional);
+        player.mod("drum", "drum.jar", suggested);
+        player.mod("lamps", "lamps.jar", suggested);
+        player.mod("flute", "flute.jar", optional);
+        CHECK(player.update() == c.second);
+    }
+}
+
+TEST_CASE("a flavour stays chosen under another id, and one that is gone makes way for the default") {
+    const std::string files = "[metafile.bright]\nflavors = 'bright'\n[metafile.dim]\nflavors = 'dim'\n",
+                      new_files = "[metafile.bright]\nflavors = 'new_bright'\n[metafile.dim]\nflavors = 'new_dim'\n",
+                      none = "{id = 'none', name = 'None'}", bright = "{id = 'bright', name = 'Bright'}",
+                      dim = "{id = 'dim', name = 'Dim'}";
+    const auto group = [](const std::string& id, const Ids& choices) {
+        std::string text = "[flavor_groups." + id + "]\nchoices = [";
+        for (const std::string& choice : choices) text += choice + ",";
+        return text + "]\n";
+    };
+    const struct {
+        const char* about;
+        std::set<std::string> chosen;
+        std::string first, second;
+        Ids mods;
+    } cases[] = {
+        {"another id",
+         {"dim"},
+         group("look", {none, bright, dim}) + files,
+         group("look", {"{id = 'new_none', name = 'None'}", "{id = 'new_bright', name = 'Bright'}",
+                        "{id = 'new_dim', name = 'Dim'}"}) +
+             new_files,
+         {"dim.jar"}},
+        {"another id, name and group",
+         {"dim"},
+         group("look", {none, bright, dim}) + files,
+         group("light", {"'new_none'", "'new_bright'", "'new_dim'"}) + new_files,
+         {"dim.jar"}},
+        {"none of the files, under another id and name",
+         {"none"},
+         group("look", {bright, none}) + files,
+         group("look", {"'new_bright'", "'nothing'"}) + new_files,
+         {}},
+        {"gone",
+         {"dim"},
+         group("look", {none, bright, dim}) + files,
+         group("look", {bright, none}) + "[metafile.bright]\nflavors = 'bright'\n[metafile.dim]\nflavors = 'other'\n",
+         {"bright.jar"}},
+        {"gone with its group", {"dim"}, group("look", {bright, dim}) + files, files, {"dim.jar"}},
+        {"never asked", {}, group("look", {bright, dim}) + files, group("look", {dim, bright}) + files, {"bright.jar"}},
+        {"required before",
+         {},
+         "[metafile]\n",
+         group("look", {none, bright}) + "[metafile.bright]\nflavors = 'bright'\n",
+         {"bright.jar", "dim.jar"}},
+    };
+    for (const auto& c : cases) {
+        CAPTURE(c.about);
+        Friend player;
+        player.options.unsup = true;
+        player.options.flavors = c.chosen;
+        Ids mods;
+        for (const std::string& flavors : {c.first, c.second}) {
+            player.flavors = flavors;
+            player.mod("bright", "bright.jar");
+            player.mod("dim", "dim.jar");
+            mods = player.update();
+        }
+        CHECK(mods == c.mods);
+    }
+}
+
+TEST_CASE("optional parts of a pack with flavours keep their choice when their metafiles are renamed") {
+    for (const bool by_older_launcher : {false, true}) {
+        Friend player;
+        player.options.unsup = true;
+        player.options.flavors = {"rain-1-0_on", "fog-1-0_off"};
+        player.mod("rain-1-0", "rain-1.0.jar", optional);
+        player.mod("fog-1-0", "fog-1.0.jar", suggested);
+        player.mod("gears-1-0", "gears-1.0.jar");
+        CHECK(player.update() == Ids{"gears-1.0.jar", "rain-1.0.jar"});
+        if (by_older_launcher) player.forget_choices();
+        player.mod("rain", "rain-1.1.jar", optional);
+        player.mod("fog", "fog-1.1.jar", suggested);
+        player.mod("gears", "gears-1.1.jar", optional);
+        CHECK(player.update() == Ids{"gears-1.1.jar", "rain-1.1.jar"});
+        CHECK(player.options.flavors == std::set<std::string>{"fog_off", "gears_on", "rain_on"});
+    }
+}
