@@ -1,6 +1,7 @@
 // What the player may count on whenever a pack is installed or updated, over every road that a pack can come by.
 #include "Vornick-core/content/changes.h"
 #include "Vornick-core/packs/promises_fixture.h"
+#include "base/text.h"
 
 #include <cstdlib>
 #include <random>

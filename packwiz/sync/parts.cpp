@@ -76,7 +76,7 @@ ChosenParts choose(const std::vector<Part>& parts, const Says& says, std::vector
         out.installed[i] = likeness > 0;
         const auto [old, score] = answered.matches[i];
         const Answer* const answer = score > 0 && score >= likeness ? &answers[old] : nullptr;
-        std::optional<bool> wanted = says(part.id);
+        std::optional<bool> wanted = part.optional || answer ? says(part.id) : std::nullopt;
         if (!wanted && answer) wanted = answer->wanted;
         if (!wanted && part.optional && is_all && !out.installed[i]) wanted = false;
         if (wanted) out.answers.push_back({part.id, part.signs, *wanted});

@@ -129,7 +129,8 @@ private:
     bool is_up_to_date(const Manifest& old) const {
         const auto& chosen = options_.optional.metafiles;
         const bool same_parts = options_.unsup || !chosen || same_texts(*chosen, old.wanted_parts());
-        const bool same_flavors = options_.flavors.empty() || same_texts(options_.flavors, old.flavors);
+        const bool same_flavors =
+            !options_.unsup || options_.flavors.empty() || same_texts(options_.flavors, old.flavors);
         return old.complete && !old.pack_version.empty() && old.pack_version == pack_.version &&
                old.index_hash == record_.index_hash && same_parts && same_flavors &&
                has_all_mods(ContentFolder(place_.game_folder, stop_), old, UserContent::load(place_.user_content()));
@@ -199,13 +200,11 @@ private:
 
     // Both tell the metafiles to install, and put on record what the player chose.
     std::set<std::string> choose_by_parts(const Manifest& old) {
-        std::vector<std::string> paths;
         std::vector<Part> parts;
         for (const auto& [path, listed] : metafiles_) {
             const auto& [name, filename, side, download, update, option] = listed.file;
             if (!is_wanted(options_.side, side)) continue;
             const bool is_optional = option && option->optional;
-            paths.push_back(path);
             parts.push_back(
                 {path, signs_of(content_of(listed.file, path)), is_optional, is_optional && option->chosen});
         }
@@ -214,8 +213,8 @@ private:
         std::set<std::string> wanted;
         for (std::size_t i = 0; i < parts.size(); ++i) {
             if (!chosen.wanted[i]) continue;
-            wanted.insert(paths[i]);
-            if (parts[i].optional) record_.optional.push_back(paths[i]);
+            wanted.insert(parts[i].id);
+            if (parts[i].optional) record_.optional.push_back(parts[i].id);
         }
         return wanted;
     }

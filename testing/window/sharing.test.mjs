@@ -38,6 +38,22 @@ const connect = async (app) => {
 
 const mods = (app, id) => fs.readdirSync(path.join(app.data, 'instances', id, 'minecraft/mods')).sort()
 
+async function startFriend(t, services) {
+  const friend = await startLauncher(t, { services, env: { JAVA_TOOL_OPTIONS: '-Dgame.stays=true' } })
+  await friend.waitFor('main')
+  await friend.call('add_offline_account', { username: 'Juniper' })
+  await friend.reload()
+  await friend.waitFor('nav button', 'Juniper')
+  return friend
+}
+
+async function play(friend, button) {
+  await friend.use(button)
+  await friend.waitFor('main button', 'Game running')
+  await friend.use('Stop')
+  await friend.waitFor('main button', 'PLAY')
+}
+
 test('friends install a shared pack by its link, and get its updates', async (t) => {
   const services = await startServices(t)
   const maker = await startLauncher(t, { services })
@@ -56,21 +72,11 @@ test('friends install a shared pack by its link, and get its updates', async (t)
   await maker.screenshot('share-live.png')
   assert.deepEqual(filesWith(maker.home, token), [], 'the token is written down nowhere')
 
-  const friend = await startLauncher(t, { services, env: { JAVA_TOOL_OPTIONS: '-Dgame.stays=true' } })
-  await friend.waitFor('main')
-  await friend.call('add_offline_account', { username: 'Juniper' })
-  await friend.reload()
-  await friend.waitFor('nav button', 'Juniper')
+  const friend = await startFriend(t, services)
   await friend.startAgain([link])
   await friend.use('Install')
   await friend.waitFor('main h1', 'Harbour')
-  const play = async (button) => {
-    await friend.use(button)
-    await friend.waitFor('main button', 'Game running')
-    await friend.use('Stop')
-    await friend.waitFor('main button', 'PLAY')
-  }
-  await play('PLAY')
+  await play(friend, 'PLAY')
   const [{ id: copy }] = await friend.call('get_instances')
   assert.deepEqual(mods(friend, copy), mods(maker, id))
 
@@ -103,7 +109,7 @@ test('friends install a shared pack by its link, and get its updates', async (t)
   await friend.click('nav button', 'Play')
   await friend.waitFor('main button', 'UPDATE')
   await friend.screenshot('share-friend.png')
-  await play('UPDATE')
+  await play(friend, 'UPDATE')
   assert.deepEqual(mods(friend, copy), mods(maker, id))
   for (const [file, text] of Object.entries(own)) assert.equal(fs.readFileSync(path.join(game, file), 'utf8'), text)
   await friend.waitFor('section', 'The ferry sails')
@@ -159,18 +165,18 @@ test('what a friend chose of a shared pack holds through its updates', async (t)
     const body = JSON.stringify({ title: name, files })
     return (await fetch(`${new URL(services.modrinth).origin}/content/modrinth`, { method: 'POST', body })).json()
   }
-  const mods = { gears: await published('gears'), rain: await published('rain'), fog: await published('fog'), glow: await published('glow') }
+  const projects = { gears: await published('gears'), rain: await published('rain'), fog: await published('fog'), glow: await published('glow') }
   const maker = await startLauncher(t, { services })
   const { id: instanceId } = await maker.call('create_custom_instance', { name: 'Harbour', minecraftVersion: '1.20.1', loader: 'fabric', loaderVersion: 'stable' })
   await maker.call('forge_connect', { provider: 'github', token })
   const put = (name, version) =>
-    maker.call('install_content_version', { instanceId, projectId: mods[name].id, versionId: mods[name].files[version - 1].version_id, projectType: 'mod', source: 'modrinth' })
-  for (const name in mods) await put(name, 1)
+    maker.call('install_content_version', { instanceId, projectId: projects[name].id, versionId: projects[name].files[version - 1].version_id, projectType: 'mod', source: 'modrinth' })
+  for (const name in projects) await put(name, 1)
 
   /** Publishes the mods: `optional` ones, and "glow" for those who want the light of this name. */
   let configId = ''
   const publish = async (versions, optional, light) => {
-    const paths = Object.fromEntries(Object.keys(mods).map((name) => [name, `mods/${name}-${versions[name] ?? 1}.0.jar`]))
+    const paths = Object.fromEntries(Object.keys(projects).map((name) => [name, `mods/${name}-${versions[name] ?? 1}.0.jar`]))
     const choices = ['Plain', light].map((name) => ({ id: name.toLowerCase(), name, description: '', default: false }))
     const selection = {
       mods: Object.values(paths),
@@ -186,11 +192,7 @@ test('what a friend chose of a shared pack holds through its updates', async (t)
   }
   await publish({}, ['rain', 'fog'], 'Golden')
 
-  const friend = await startLauncher(t, { services, env: { JAVA_TOOL_OPTIONS: '-Dgame.stays=true' } })
-  await friend.waitFor('main')
-  await friend.call('add_offline_account', { username: 'Juniper' })
-  await friend.inPage(() => location.reload())
-  await friend.waitFor('nav button', 'Juniper')
+  const friend = await startFriend(t, services)
   await friend.startAgain([await maker.call('share_link', { instanceId })])
   await friend.use('Install')
   await friend.click('[role=radio]', 'Golden')
@@ -199,20 +201,17 @@ test('what a friend chose of a shared pack holds through its updates', async (t)
   await friend.screenshot('share-choices.png')
   await friend.use('Install')
   await friend.waitFor('main h1', 'Harbour')
-  const play = async (button) => {
-    await friend.use(button)
-    await friend.waitFor('main button', 'Game running')
-    await friend.use('Stop')
-    await friend.waitFor('main button', 'PLAY')
+  const modsAfter = async (button) => {
+    await play(friend, button)
     const [{ id }] = await friend.call('get_instances')
-    return fs.readdirSync(path.join(friend.data, 'instances', id, 'minecraft/mods')).sort()
+    return mods(friend, id)
   }
   const update = async () => {
     await friend.click('nav button', 'Instances')
     await friend.click('nav button', 'Play')
-    return play('UPDATE')
+    return modsAfter('UPDATE')
   }
-  assert.deepEqual(await play('PLAY'), ['gears-1.0.jar', 'glow-1.0.jar', 'rain-1.0.jar'])
+  assert.deepEqual(await modsAfter('PLAY'), ['gears-1.0.jar', 'glow-1.0.jar', 'rain-1.0.jar'])
 
   await publish({}, ['gears', 'rain', 'fog'], 'Golden')
   assert.deepEqual(await update(), ['gears-1.0.jar', 'glow-1.0.jar', 'rain-1.0.jar'], 'a mod became optional')

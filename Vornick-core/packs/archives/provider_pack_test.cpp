@@ -5,6 +5,7 @@
 #include "Vornick-core/packs/modpack.h"
 #include "base/cancelled.h"
 #include "testing/wait.h"
+#include "testing/zip.h"
 
 #include <doctest/doctest.h>
 
@@ -238,6 +239,29 @@ TEST_CASE_FIXTURE(Packs, "settings from before the first installation stay, also
                                    {"saves/Hut/level.dat", "played"},
                                    {"mods/lamps.jar", "lamps.jar"},
                                    {"mods/rain.jar", "rain.jar"}});
+}
+
+TEST_CASE_FIXTURE(Packs, "what only servers may leave out is wanted, unless the player says no") {
+    const auto entry = [&](const std::string& name, const std::string& client, const std::string& server_side) {
+        const PublishedFile file = publish("modrinth", name);
+        return R"({"path":")" + file.path + R"(","env":{"client":")" + client + R"(","server":")" + server_side +
+               R"("},"downloads":[")" + file.url + R"("]})";
+    };
+    const std::string index = R"({"name":"Valley","dependencies":{"minecraft":"1.20.1"},"files":[)" +
+                              entry("lamps.jar", "required", "optional") + "," +
+                              entry("rain.jar", "optional", "optional") + "]}";
+    const fs::path file = folder.path() / "valley.mrpack";
+    base::replace_file(file, testing::make_zip({{"modrinth.index.json", index}}));
+    const Preflight before = preflight_file(launcher, file, "modrinth");
+    REQUIRE(before.optional.size() == 2);
+    CHECK(before.optional[0].chosen);
+    CHECK(!before.optional[1].chosen);
+    const auto installed = [&](const PackChoices& choices) {
+        return tree(
+            install_modpack_file(launcher, file, "modrinth", choices, [](const Instance&) {}, progress(), {}).id);
+    };
+    CHECK(installed({}) == Tree{{"mods/lamps.jar", "lamps.jar"}});
+    CHECK(installed({.optional = std::vector<std::string>()}).empty());
 }
 
 TEST_CASE_FIXTURE(Packs, "an index of more files than any pack has is refused") {

@@ -156,6 +156,6 @@ test('a shared pack is installed as it was shared', async () => {
   await shows('packs.example.org')
   await press('Install')
   expect(native.calls('create_packwiz_instance')).toMatchObject([
-    { url: share.pack_url, name: '', publicKey: null, meta: { sharedBy: 'Ann', maxMemoryMb: 4096 } },
+    { url: share.pack_url, name: '', optional: null, publicKey: null, meta: { sharedBy: 'Ann', maxMemoryMb: 4096 } },
   ])
 })
