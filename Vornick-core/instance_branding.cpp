@@ -16,7 +16,31 @@ std::string image_extension(const fs::path& image) {
     return std::ranges::find(known, extension) == known.end() ? ".png" : extension;
 }
 
+constexpr std::array pictures = {&Instance::icon, &Instance::banner, &Instance::logo};
+
 }  // namespace
+
+void InstanceManager::name_pictures(Instance& instance) const {
+    const fs::path branding = paths_.instance_branding_dir(instance.id);
+    for (const auto picture : pictures)
+        if (auto& file = instance.*picture; file && file->starts_with(branding.string() + '/'))
+            file->erase(0, branding.parent_path().string().size() + 1);
+}
+
+void InstanceManager::find_pictures(Instance& instance) const {
+    const fs::path branding = paths_.instance_branding_dir(instance.id);
+    const std::string folder = branding.filename().string() + '/';
+    for (const auto picture : pictures) {
+        auto& file = instance.*picture;
+        if (!file) continue;
+        const std::size_t name = file->rfind('/') + 1;
+        const fs::path own = branding / file->substr(name);
+        // Older records have the whole path, from before the folder moved.
+        std::error_code missing;
+        const bool is_old = file->starts_with('/') && file->substr(0, name).ends_with('/' + folder);
+        if (file->substr(0, name) == folder || (is_old && fs::exists(own, missing))) file = own.string();
+    }
+}
 
 fs::path InstanceManager::import_branding(const std::string& id, std::string_view kind, const fs::path& source) {
     const auto locked = lock(id);

@@ -3,6 +3,7 @@
 #include "Vornick-core/error.h"
 #include "Vornick-core/removal.h"
 #include "base/names.h"
+#include "base/new_file.h"
 #include "base/text.h"
 #include "base/trash.h"
 
@@ -17,6 +18,20 @@ std::string id_from(std::string_view name) {
     std::string id = base::slug(name).substr(0, longest);
     if (id.ends_with('-')) id.pop_back();
     return id.empty() ? "instance" : id;
+}
+
+// What cannot be reached counts too.
+bool is_taken(const fs::path& path) {
+    std::error_code ignored;
+    return fs::symlink_status(path, ignored).type() != fs::file_type::not_found;
+}
+
+// Folders alone are nobody's work.
+bool holds_files(const fs::path& folder) {
+    std::error_code error, unknown;
+    for (fs::recursive_directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
+        if (entry->symlink_status(unknown).type() != fs::file_type::directory) return true;
+    return error && error != std::errc::no_such_file_or_directory;
 }
 
 void sort_for_display(std::vector<Instance>& instances) {
@@ -97,14 +112,22 @@ Instance InstanceManager::create(const Instance& instance) {
 }
 
 Instance InstanceManager::add(Instance instance) {
-    for (;;) {
-        instance.id = unique_id(instance.name);
-        try {
-            return create(instance);
-        } catch (const InstanceExists&) {
-            // Another thread has just taken the id.
-        }
-    }
+    return with_io_errors([&] {
+        base::create_folders(paths_.removed_dir());
+        const base::PrivateFolder out_of_sight(paths_.removed_dir());
+        return add(std::move(instance), out_of_sight.path() / "instance");
+    });
+}
+
+Instance InstanceManager::add(Instance instance, const fs::path& content) {
+    instance.name = unique_name(instance.name);
+    return with_io_errors([&] {
+        do {
+            instance.id = unique_id(instance.name);
+            save(instance, content);
+        } while (!base::rename_if_free(content, paths_.instance_dir(instance.id)));  // somebody has just taken the id
+        return instance;
+    });
 }
 
 Instance InstanceManager::create_custom(std::string_view name, const std::string& minecraft_version, LoaderKind loader,
@@ -112,7 +135,6 @@ Instance InstanceManager::create_custom(std::string_view name, const std::string
     Instance instance;
     instance.name = base::trim(name);
     if (instance.name.empty()) instance.name = std::string(display_name(loader)) + ' ' + minecraft_version;
-    instance.name = unique_name(instance.name);
     instance.minecraft_version = minecraft_version;
     instance.loader = loader;
     instance.loader_version = loader_version;
@@ -133,12 +155,19 @@ void InstanceManager::remove(const std::string& id, const InUse& in_use, base::R
     delete_folder(take_away());
 }
 
-void InstanceManager::uninstall_game(const std::string& id, const InUse& in_use) {
+void InstanceManager::undo(const std::string& id) try {
+    const bool is_somebodys = holds_files(paths_.instance_game_dir(id));  // a pack's files come last, and all at once
+    if (is_somebodys) change(id, [](Instance& kept) { kept.installing = false; });  // also if it returns from the trash
+    remove(
+        id, [](const std::string&) { return false; }, is_somebodys ? base::Removal::to_trash : base::Removal::for_good);
+} catch (const base::Error&) {}  // why the installation failed is what counts
+
+void InstanceManager::uninstall_game(const std::string& id, const InUse& in_use, base::Removal how) {
     const auto take_away = [&] {
         const auto locked = lock(id);
         if (in_use(id)) throw InstanceInUse(id);
         const fs::path folder = paths_.instance_game_dir(id);
-        fs::path discarded = base::move_to_trash(folder) ? fs::path() : discard(paths_, folder);
+        fs::path discarded = base::move_to_trash(folder, how) ? fs::path() : discard(paths_, folder);
         std::error_code ignored;
         fs::remove(paths_.modpack_manifest(id), ignored);
         fs::remove(paths_.user_content(id), ignored);
@@ -163,7 +192,7 @@ std::string InstanceManager::unique_name(const std::string& wanted) const {
 std::string InstanceManager::unique_id(std::string_view name) const {
     const std::string wanted = id_from(name);
     return base::first_free(
-        wanted, [&](const std::string& id) { return exists(id); },
+        wanted, [&](const std::string& id) { return is_taken(paths_.instance_dir(id)); },
         [&](const std::string& number) { return wanted + "-" + number; });
 }
 
@@ -171,11 +200,7 @@ base::Turn InstanceManager::lock(const std::string& id) const {
     return base::Turn(paths_.instance_config(id).string(), {});
 }
 
-// A record that cannot be reached counts too: its id is not free.
-bool InstanceManager::exists(const std::string& id) const {
-    std::error_code ignored;
-    return fs::symlink_status(paths_.instance_config(id), ignored).type() != fs::file_type::not_found;
-}
+bool InstanceManager::exists(const std::string& id) const { return is_taken(paths_.instance_config(id)); }
 
 std::optional<Instance> InstanceManager::find(const std::string& id) const {
     if (!exists(id)) return std::nullopt;
@@ -185,6 +210,7 @@ std::optional<Instance> InstanceManager::find(const std::string& id) const {
     try {
         auto instance = json::from_text<Instance>(*text);
         instance.id = id;  // a folder copied by hand holds the id of the first
+        find_pictures(instance);
         return instance;
     } catch (const json::Error& error) { throw SerializationError(file.string(), error.what()); }
 }
@@ -194,11 +220,14 @@ Instance InstanceManager::load(const std::string& id) const {
     throw InstanceNotFound(id);
 }
 
-void InstanceManager::save(const Instance& instance) const {
-    const fs::path file = paths_.instance_config(instance.id);
+void InstanceManager::save(const Instance& instance) const { save(instance, paths_.instance_dir(instance.id)); }
+
+void InstanceManager::save(Instance instance, const fs::path& folder) const {
+    name_pictures(instance);
+    const fs::path file = folder / paths_.instance_config(instance.id).filename();
     const std::string text = json::to_text(instance, true);
     with_io_errors([&] {
-        base::create_folders(paths_.instance_game_dir(instance.id));
+        base::create_folders(folder / paths_.instance_game_dir(instance.id).filename());
         if (base::read_file_if_present(file) != text) base::replace_file(file, text);
     });
 }

@@ -38,7 +38,10 @@ public:
     void update(const Instance& from_page);
 
     Instance create(const Instance&);  // under the id it has
-    Instance add(Instance);            // under a free id made of its name
+    // Under a free id and with a free name, both made of its name, in a new folder: whatever has the wanted name may
+    // hold somebody's worlds. `content`, a folder on the same disk, becomes that one at once.
+    Instance add(Instance);
+    Instance add(Instance, const fs::path& content);
     // An instance without a pack. An empty name becomes one like "Fabric 1.21.1".
     Instance create_custom(std::string_view name, const std::string& minecraft_version, LoaderKind,
                            const LoaderVersion&);
@@ -46,8 +49,11 @@ public:
     // Both may take as long as it takes to delete gigabytes; others see at once that all is gone. What cannot be
     // deleted is told, and tried again by finish_removals().
     void remove(const std::string& id, const InUse&, base::Removal = base::Removal::for_good);
-    // Moves the game folder, worlds included, to the trash, and forgets the installed pack.
-    void uninstall_game(const std::string& id, const InUse&);
+    // Removes the game folder, worlds included, and forgets the installed pack.
+    void uninstall_game(const std::string& id, const InUse&, base::Removal = base::Removal::for_good);
+    // Takes back an instance whose first installation came to nothing. What somebody has put into its game folder by
+    // then goes to the trash with it; where there is none, the instance stays. Never fails.
+    void undo(const std::string& id);
     // For the start of the launcher, which may have ended in the middle of one.
     void finish_removals() const;
 
@@ -55,15 +61,18 @@ public:
     fs::path import_branding(const std::string& id, std::string_view kind, const fs::path& source);
     Instance set_icon(const std::string& id, const fs::path& image);  // to a copy of it
 
+private:
     std::string unique_name(const std::string& wanted) const;
     std::string unique_id(std::string_view name) const;
-
-private:
     base::Turn lock(const std::string& id) const;
     bool exists(const std::string& id) const;
     std::optional<Instance> find(const std::string& id) const;
     Instance load(const std::string& id) const;
     void save(const Instance&) const;
+    void save(Instance, const fs::path& folder) const;
+    // The record names the instance's own pictures by their place in its folder, which may move or be copied.
+    void name_pictures(Instance&) const;
+    void find_pictures(Instance&) const;
 
     Paths paths_;
 };

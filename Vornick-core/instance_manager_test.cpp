@@ -85,10 +85,46 @@ TEST_CASE("ids and names are made unique") {
     CHECK(store.add(std::string(300, 'x')).id == std::string(64, 'x'));
     store.add("Pack");
     store.add("Pack (2)");
-    CHECK(store.instances.unique_name("Pack") == "Pack (3)");
-    CHECK(store.instances.unique_name("pack") == "pack");
+    CHECK(store.add("Pack").name == "Pack (3)");
+    CHECK(store.add("pack").name == "pack");
     CHECK_THROWS_WITH_AS(store.instances.create(store.instances.get("pack")),
                          "an instance with id 'pack' already exists", InstanceExists);
+}
+
+TEST_CASE("a new instance leaves alone what has its name already, and is undone without it") {
+    for (const bool has_trash : {true, false}) {
+        CAPTURE(has_trash);
+        const fs::path in_memory = "/dev/shm";  // has no trash
+        if (!has_trash && !fs::exists(in_memory)) continue;
+        Store store{.folder = base::PrivateFolder(has_trash ? fs::temp_directory_path() : in_memory)};
+        const auto put_world = [&](const std::string& id) {
+            const fs::path file = store.paths.instance_saves_dir(id) / "World/level.dat";
+            base::create_folders(file.parent_path());
+            base::replace_file(file, "played");
+            return file;
+        };
+        const fs::path others = put_world("undone");
+        const std::string empty = store.add("Undone").id, filled = store.add("Undone").id;
+        CHECK(empty == "undone-2");
+
+        base::create_folders(store.paths.instance_saves_dir(empty));
+        store.instances.undo(empty);
+        CHECK_FALSE(fs::exists(store.paths.instance_dir(empty)));
+
+        const fs::path copied_in = put_world(filled);
+        store.instances.change(filled, [](Instance& i) { i.installing = true; });
+        store.instances.undo(filled);
+        const fs::path trash = fs::path(std::getenv("HOME")) / ".local/share/Trash/files" / filled;
+        const fs::path now = has_trash ? trash : store.paths.instance_dir(filled);
+        CHECK(base::read_file(now / copied_in.lexically_relative(store.paths.instance_dir(filled))) == "played");
+        CHECK(base::read_file(now / "instance.json").find("\"installing\": true") == std::string::npos);
+        CHECK(fs::exists(copied_in) != has_trash);
+        CHECK(base::read_file(others) == "played");
+        if (has_trash) continue;
+
+        CHECK_THROWS_AS(store.instances.uninstall_game(filled, idle, base::Removal::to_trash), base::Error);
+        CHECK(fs::exists(copied_in));
+    }
 }
 
 TEST_CASE("a custom instance") {
@@ -216,6 +252,22 @@ TEST_CASE("an imported image takes the place of the last one of its kind") {
     const fs::path again = store.instances.import_branding("pack", "icon", first);  // picks the current one
     CHECK(base::read_file(again) == "\xff\xd8\xff jpeg");
     CHECK_FALSE(fs::exists(first));
+
+    // Its folder may be copied, also with a record that has whole paths.
+    store.instances.change("pack", [&](Instance& i) { i.icon = again.string(); });
+    CHECK(store.instances.get("pack").icon == again.string());
+    const std::string recorded = base::read_file(store.paths.instance_config("pack"));
+    CHECK(recorded.find(store.folder.path().string()) == std::string::npos);
+    fs::copy(store.paths.instance_dir("pack"), store.paths.instance_dir("copy"), fs::copy_options::recursive);
+    const std::string copied = (store.paths.instance_branding_dir("copy") / again.filename()).string();
+    CHECK(store.instances.get("copy").icon == copied);
+    store.write("copy", std::string(recorded).replace(recorded.find("branding/"), 9, branding.string() + '/'));
+    CHECK(store.instances.get("copy").icon == copied);
+    for (const char* other : {"https://example.org/branding/icon.png", "builtin:box", "/pictures/icon.png"}) {
+        store.instances.change("pack", [&](Instance& i) { i.banner = other; });
+        CHECK(store.instances.get("pack").banner == other);
+    }
+
     CHECK_THROWS_AS(store.instances.import_branding("pack", "icon", store.folder.path() / "missing.tiff"), IoError);
     base::replace_file(picked, "<svg xmlns='http://www.w3.org/2000/svg'/>");  // which could hold up the page for good
     CHECK_THROWS_AS(store.instances.import_branding("pack", "icon", picked), ModpackError);

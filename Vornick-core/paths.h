@@ -29,7 +29,7 @@ public:
     fs::path imported_dir() const { return root_ / "imported"; }  // packs that came as files
 
     fs::path instances_dir() const { return root_ / "instances"; }
-    fs::path removed_dir() const { return instances_dir() / ".removed"; }  // what is being deleted, on the same disk
+    fs::path removed_dir() const { return instances_dir() / ".removed"; }  // what is being made or deleted
     fs::path instance_dir(std::string_view id) const;
     fs::path instance_config(std::string_view id) const { return instance_dir(id) / "instance.json"; }
     fs::path instance_game_dir(std::string_view id) const { return instance_dir(id) / "minecraft"; }

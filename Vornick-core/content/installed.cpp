@@ -57,7 +57,8 @@ private:
                                   .side = mod.side,
                                   .category = mod.category,
                                   .enabled = enabled,
-                                  .managed = true},
+                                  .managed = true,
+                                  .missing = !enabled && !is_off(mod.path)},
                                  ids_of(mod)));
     }
 
@@ -125,6 +126,7 @@ json::Fields InstalledMod::json_fields() {
         json::required<&InstalledMod::category>("category"),
         json::required<&InstalledMod::enabled>("enabled"),
         json::required<&InstalledMod::managed>("managed"),
+        json::sparse<&InstalledMod::missing>("missing"),
         json::required<&InstalledMod::source>("source"),
         json::optional<&InstalledMod::project_id>("project_id"),
         json::optional<&InstalledMod::version_id>("version_id"),

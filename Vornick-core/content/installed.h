@@ -17,6 +17,7 @@ struct InstalledMod {
     std::string side, category;
     bool enabled = false;
     bool managed = false;          // the pack's, not the player's own
+    bool missing = false;          // its file is gone, or could not be had
     std::string source = "local";  // "modrinth", "curseforge", or "local" for a file that nobody knows
     std::optional<std::string> project_id, version_id;
     std::optional<std::string> version;                       // as people know it

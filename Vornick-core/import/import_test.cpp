@@ -140,6 +140,7 @@ TEST_CASE_FIXTURE(Fixture, "an import takes over the game, its group and where t
     const fs::path game = prism / "instances/town/.minecraft";
     write(game / "saves/World/level.dat", "world");
     write(game / "logs/latest.log", "noise");
+    write(game / "saves/logs/datapacks/d/data/d/recipes/logs/oak.json", "recipe");
     write(game / "mods/lamps.jar", "jar");
     write(game / "mods/.index/lamps.pw.toml",
           "name = \"Lamps\"\nfilename = \"lamps.jar\"\n[download]\nhash-format = \"sha1\"\n"
@@ -151,6 +152,8 @@ TEST_CASE_FIXTURE(Fixture, "an import takes over the game, its group and where t
 
     Launcher launcher(folder.path() / "data");
     launcher.paths.ensure_base();
+    const fs::path somebodys = launcher.paths.instance_saves_dir("town") / "Old/level.dat";  // without an instance
+    write(somebodys, "old");
     const auto made = import_external(launcher, places, {"prism:gone", "prism:town", "prism:farm"}, {});
     REQUIRE(made.size() == 2);
     CHECK(made[0].pack == PackSource(ModrinthPack{"p", "v"}));
@@ -168,6 +171,9 @@ TEST_CASE_FIXTURE(Fixture, "an import takes over the game, its group and where t
     CHECK(base::read_file(copy / "saves/World/level.dat") == "world");
     CHECK(fs::last_write_time(copy / "mods/lamps.jar") == fs::last_write_time(game / "mods/lamps.jar"));
     CHECK_FALSE(fs::exists(copy / "logs"));
+    CHECK(fs::exists(copy / "saves/logs/datapacks/d/data/d/recipes/logs/oak.json"));
+    CHECK(base::read_file(somebodys) == "old");
+    CHECK_FALSE(fs::exists(copy / "saves/Old"));
     CHECK_FALSE(fs::exists(copy / "saves/round/saves"));
     const auto items = load_record<UserContent>(launcher.paths.user_content(made[0].id)).items;
     REQUIRE(items.size() == 1);

@@ -61,7 +61,8 @@ void copy_folder(const fs::path& from, const fs::path& to, std::vector<FolderId>
     fs::directory_iterator entry(from, error);
     for (const fs::directory_iterator end; !error && entry != end; entry.increment(error)) {
         const fs::path name = entry->path().filename();
-        if (name == "crash-reports" || name == "logs" || name == ".DS_Store") continue;
+        const bool is_top = above.size() == 1;  // further down, a world or a datapack may have such names
+        if (name == ".DS_Store" || (is_top && (name == "crash-reports" || name == "logs"))) continue;
         std::error_code unknown;
         const fs::file_type type = fs::status(entry->path(), unknown).type();
         if (type == fs::file_type::directory) copy_folder(entry->path(), to / name, above, stop);
@@ -107,6 +108,7 @@ std::string folder_named(Launcher& launcher, const std::string& name) {
 
 Instance import_one(Launcher& launcher, const Candidate& candidate, const std::stop_token& stop) {
     Instance instance;
+    instance.name = candidate.name;
     instance.minecraft_version = candidate.minecraft;
     instance.loader = parse_loader_kind(candidate.loader);
     if (candidate.loader_version) instance.loader_version = ExactLoader{*candidate.loader_version};
@@ -122,31 +124,23 @@ Instance import_one(Launcher& launcher, const Candidate& candidate, const std::s
         // Out of sight until it is whole; what is left of it after a kill goes with the next start.
         base::create_folders(launcher.paths.removed_dir());
         const base::PrivateFolder staging(launcher.paths.removed_dir());
-        const fs::path source = game_of(candidate), copy = staging.path() / "minecraft";
+        const Paths paths(staging.path());
+        const std::string id = "copy";
+        const fs::path source = game_of(candidate);
         std::error_code error;
         const bool has_game = fs::is_directory(source, error);
-        if (has_game) copy_game(source, copy, stop);
+        if (has_game) copy_game(source, paths.instance_game_dir(id), stop);
+        base::create_folders(paths.instance_dir(id));
         const std::vector<UserItem> items = has_game ? known_content(candidate, source) : std::vector<UserItem>();
-
-        if (candidate.group) instance.folder_id = folder_named(launcher, *candidate.group);
-        instance.name = launcher.instances.unique_name(candidate.name);
-        instance.installing = true;
-        const Instance made = launcher.instances.add(instance);
-        try {
-            if (has_game) fs::rename(copy, launcher.paths.instance_game_dir(made.id));
-            if (!items.empty())
-                base::replace_file(launcher.paths.user_content(made.id), json::to_text(UserContent{items}, true));
-            if (has_game && made.modpack_locked) {
-                // It was played as it is, and can be until its pack has come from here.
-                packwiz::Manifest record{.playable = true};
-                record.set_versions(pack_versions(candidate.minecraft, made.loader, candidate.loader_version));
-                record.save(launcher.paths.modpack_manifest(made.id));
-            }
-            return launcher.instances.change(made.id, [](Instance& whole) { whole.installing = false; });
-        } catch (const std::exception& failure) {
-            fs::remove_all(launcher.paths.instance_dir(made.id), error);
-            throw IoError(launcher.paths.instance_game_dir(made.id), failure.what());
+        if (!items.empty()) base::replace_file(paths.user_content(id), json::to_text(UserContent{items}, true));
+        if (has_game && instance.modpack_locked) {
+            // It was played as it is, and can be until its pack has come from here.
+            packwiz::Manifest record{.playable = true};
+            record.set_versions(pack_versions(candidate.minecraft, instance.loader, candidate.loader_version));
+            with_modpack_errors([&] { record.save(paths.modpack_manifest(id)); });
         }
+        if (candidate.group) instance.folder_id = folder_named(launcher, *candidate.group);
+        return launcher.instances.add(instance, paths.instance_dir(id));
     });
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Vornick-core/import/candidate.h"
 #include "Vornick-core/content/user_content.h"
+#include "Vornick-core/import/candidate.h"
 
 #include <stop_token>
 
@@ -17,7 +17,8 @@ namespace import {
 std::vector<Instance> import_external(Launcher&, const Places&, const std::vector<std::string>& selection_keys,
                                       const std::stop_token&);
 
-// A folder with all below it, without logs and crash reports. Links are followed, but never round in a circle.
+// A game folder with all below it, without the game's logs and crash reports. Links are followed, but never round in a
+// circle.
 void copy_game(const fs::path& from, const fs::path& to, const std::stop_token&);
 
 // Where the files of a candidate's game come from.

@@ -124,7 +124,7 @@ void finish_installations(Launcher& launcher) {
     for (const Instance& instance : launcher.instances.list().instances) try {
             finish_installation(launcher, instance.id, {});
             if (instance.installing && launcher.instances.get(instance.id).installing)
-                launcher.instances.remove(instance.id, [](const std::string&) { return false; });
+                launcher.instances.undo(instance.id);
         } catch (const CoreError&) {}  // its next launch tells why
 }
 

@@ -5,13 +5,13 @@
 
 namespace Vornick_core {
 
-void uninstall_game(Launcher& launcher, const std::string& instance_id, const InUse& in_use,
+void uninstall_game(Launcher& launcher, const std::string& instance_id, const InUse& in_use, base::Removal how,
                     const std::function<void(const packwiz::Manifest&)>& remove_loader) {
     packwiz::Manifest installed;
     try {
         installed = installed_pack(launcher, instance_id);
     } catch (const CoreError&) {}  // it goes with the game
-    launcher.instances.uninstall_game(instance_id, in_use);
+    launcher.instances.uninstall_game(instance_id, in_use, how);
     std::error_code ignored;
     fs::remove_all(install_place(launcher.paths, instance_id).staging(), ignored);
     try {

@@ -5,7 +5,6 @@
 #include "base/names.h"
 #include "base/text.h"
 #include "base/threads.h"
-#include "base/trash.h"
 #include "base/uuid.h"
 
 #include <algorithm>
@@ -55,6 +54,16 @@ bool tidy(AccountSkins& account) {
     return changed;
 }
 
+// The record has the image's name alone, or the whole path that it once had.
+fs::path image_of(const Paths& paths, const SavedSkin& skin) {
+    return paths.skins_dir() / fs::path(skin.file).filename();
+}
+
+SavedSkin with_path(const Paths& paths, SavedSkin skin) {
+    skin.file = image_of(paths, skin).string();
+    return skin;
+}
+
 // A new image; whoever does not record it removes it again.
 class NewImage {
 public:
@@ -70,7 +79,7 @@ public:
     }
     NewImage(const NewImage&) = delete;
 
-    std::string path() const { return path_.string(); }
+    std::string name() const { return path_.filename().string(); }
     void keep() { kept_ = true; }
 
     const std::string id = base::random_uuid();
@@ -80,7 +89,7 @@ private:
     bool kept_ = false;
 };
 
-void remove_image(const std::string& file) {
+void remove_image(const fs::path& file) {
     std::error_code ignored;
     fs::remove(file, ignored);
 }
@@ -91,11 +100,11 @@ struct Found {
 };
 
 Found read_skin(const Launcher& launcher, const std::string& account_id, const std::string& skin_id) {
-    auto library = load_record<SkinLibrary>(launcher.paths.skins_index());
+    auto library = read_record<SkinLibrary>(launcher.paths.skins_index());
     std::vector<SavedSkin>& skins = library.accounts[account_id].skins;
     const auto found = find(skins, skin_id);
     if (found == skins.end()) throw SkinNotFound();
-    return {*found, with_io_errors([&] { return base::read_file(found->file); })};
+    return {*found, with_io_errors([&] { return base::read_file(image_of(launcher.paths, *found)); })};
 }
 
 void select(const Launcher& launcher, const std::string& account_id, const std::string& skin_id) {
@@ -148,49 +157,53 @@ AccountSkins& SkinLibrary::account(const std::string& id) {
 }
 
 AccountSkins list_skins(const Launcher& launcher, const std::string& account_id) {
-    auto library = load_record<SkinLibrary>(launcher.paths.skins_index());
+    auto library = read_record<SkinLibrary>(launcher.paths.skins_index());
     const bool older_form = !library.skins.empty();
-    AccountSkins& account = library.account(account_id);
-    if (!tidy(account) && !older_form) return account;
-    try {
-        return change_skins(launcher, account_id, [](AccountSkins& now) {
-            tidy(now);
-            return now;
-        });
-    } catch (const IoError&) { return account; }  // it is tidied again the next time
+    AccountSkins account = library.account(account_id);
+    if (tidy(account) || older_form) try {
+            account = change_skins(launcher, account_id, [](AccountSkins& now) {
+                tidy(now);
+                return now;
+            });
+        } catch (const IoError&) {}  // it is tidied again the next time
+    for (SavedSkin& skin : account.skins) skin = with_path(launcher.paths, std::move(skin));
+    return account;
 }
 
 SavedSkin create_preset(const Launcher& launcher, const std::string& account_id, const SkinChoice& choice,
                         const std::string& png) {
     NewImage image(launcher.paths, png);
-    SavedSkin skin{image.id, "", image.path(), model_named(choice.model), choice.cape_id};
+    SavedSkin skin{image.id, "", image.name(), model_named(choice.model), choice.cape_id};
     change_skins(launcher, account_id, [&](AccountSkins& account) {
         skin.name = unique_name(account.skins, choice.name);
         account.skins.insert(account.skins.begin(), skin);
     });
     image.keep();
-    return skin;
+    return with_path(launcher.paths, skin);
 }
 
 SavedSkin update_preset(const Launcher& launcher, const std::string& account_id, const std::string& skin_id,
                         const SkinChoice& choice, const std::optional<std::string>& png) {
     std::optional<NewImage> image;
     if (png) image.emplace(launcher.paths, *png);
-    std::string old_file;
+    fs::path old_image;
     const SavedSkin changed = change_skins(launcher, account_id, [&](AccountSkins& account) {
         const auto skin = find(account.skins, skin_id);
         if (skin == account.skins.end()) throw SkinNotFound();
         skin->name = unique_name(account.skins, choice.name, skin_id);
         skin->model = model_named(choice.model);
         skin->cape_id = choice.cape_id;
-        if (image) old_file = std::exchange(skin->file, image->path());
+        if (image) {
+            old_image = image_of(launcher.paths, *skin);
+            skin->file = image->name();
+        }
         return *skin;
     });
     if (image) {
         image->keep();
-        remove_image(old_file);
+        remove_image(old_image);
     }
-    return changed;
+    return with_path(launcher.paths, changed);
 }
 
 SavedSkin duplicate_skin(const Launcher& launcher, const std::string& account_id, const std::string& skin_id,
@@ -199,16 +212,19 @@ SavedSkin duplicate_skin(const Launcher& launcher, const std::string& account_id
     return create_preset(launcher, account_id, {name, skin.model, skin.cape_id}, png);
 }
 
-void delete_skin(const Launcher& launcher, const std::string& account_id, const std::string& skin_id) {
-    const auto file = change_skins(launcher, account_id, [&](AccountSkins& account) -> std::optional<std::string> {
+void delete_skin(const Launcher& launcher, const std::string& account_id, const std::string& skin_id,
+                 base::Removal how) {
+    const auto left = change_skins(launcher, account_id, [&](AccountSkins& account) -> std::optional<fs::path> {
         if (account.selected == skin_id) throw ModpackError("Can't delete the selected skin — apply another first");
         const auto skin = find(account.skins, skin_id);
         if (skin == account.skins.end()) return std::nullopt;
-        std::string image = skin->file;
+        const fs::path image = image_of(launcher.paths, *skin);
+        std::error_code missing;
+        const bool is_gone = !fs::is_regular_file(image, missing) || base::move_to_trash(image, how);
         std::erase_if(account.skins, [&](const SavedSkin& one) { return one.id == skin_id; });
-        return image;
+        return is_gone ? std::nullopt : std::optional(image);
     });
-    if (file && !base::move_to_trash(*file)) remove_image(*file);
+    if (left) remove_image(*left);
 }
 
 void apply_saved_skin(Launcher& launcher, const std::string& account_id, const std::string& skin_id) {
@@ -222,7 +238,7 @@ void apply_saved_skin(Launcher& launcher, const std::string& account_id, const s
 
 AccountSkins seed_current_skin(Launcher& launcher, const std::string& account_id) {
     const base::Turn turn("first skin of " + account_id, {});  // a second call finds what the first one imports
-    auto library = load_record<SkinLibrary>(launcher.paths.skins_index());
+    auto library = read_record<SkinLibrary>(launcher.paths.skins_index());
     if (library.accounts[account_id].skins.empty()) {
         try {
             import_current_skin(launcher, account_id);

@@ -3,6 +3,7 @@
 
 #include "Vornick-core/launcher.h"
 #include "base/json.h"
+#include "base/trash.h"
 
 #include <map>
 #include <optional>
@@ -14,7 +15,7 @@ namespace Vornick_core::skins {
 struct SavedSkin {
     std::string id;
     std::string name;   // no other of the account's, but for the case of its letters
-    std::string file;   // the whole path of the image
+    std::string file;   // the whole path of the image; the file names only the image, as the folder may move
     std::string model;  // "slim" or "classic"
     std::optional<std::string> cape_id;
     static json::Fields json_fields();
@@ -41,6 +42,7 @@ struct SkinChoice {
     std::optional<std::string> cape_id;
 };
 
+// Throws SerializationError for a damaged "skins.json". The next change sets that aside and begins a new one.
 AccountSkins list_skins(const Launcher&, const std::string& account_id);
 
 // Each throws IoError, and ModpackError when there is no such skin. `png` is kept as it is.
@@ -49,7 +51,8 @@ SavedSkin update_preset(const Launcher&, const std::string& account_id, const st
                         const std::optional<std::string>& png);
 SavedSkin duplicate_skin(const Launcher&, const std::string& account_id, const std::string& skin_id,
                          const std::string& name);
-void delete_skin(const Launcher&, const std::string& account_id, const std::string& skin_id);  // not the selected one
+void delete_skin(const Launcher&, const std::string& account_id, const std::string& skin_id,
+                 base::Removal = base::Removal::for_good);  // not the selected one
 
 // Puts a skin and its cape on the player's profile.
 void apply_saved_skin(Launcher&, const std::string& account_id, const std::string& skin_id);

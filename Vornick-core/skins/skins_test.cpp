@@ -220,11 +220,45 @@ TEST_CASE("a library of an older form is taken over, and a damaged one is set as
     CHECK(tidied.find("\"selected\": null") != std::string::npos);
 
     base::replace_file(file, "{\"accounts\":");
-    CHECK(f.names().empty());
+    const std::string damaged = "failed to (de)serialize " + file.string() + ": ";
+    CHECK(failure([&] { list_skins(f.launcher, player); }).starts_with(damaged));
+    CHECK(failure([&] { seed_current_skin(f.launcher, player); }).starts_with(damaged));
     CHECK(base::read_file(file) == "{\"accounts\":");
     f.save("New");
     CHECK(f.names() == "New|");
     CHECK(base::read_file(file.string() + ".damaged") == "{\"accounts\":");
+}
+
+TEST_CASE("a copied data folder has skins of its own, and without a trash none goes unasked") {
+    const fs::path in_memory = "/dev/shm";  // has no trash
+    if (!fs::exists(in_memory)) return;
+    Player f;
+    const SavedSkin skin = f.save("One");
+    const base::PrivateFolder folder(in_memory);
+    const auto copy_with = [&](const std::string& written, const std::string& instead) {
+        fs::copy(f.folder.path(), folder.path(), fs::copy_options::recursive | fs::copy_options::overwrite_existing);
+        const Launcher copy(folder.path());
+        std::string record = base::read_file(copy.paths.skins_index());
+        base::replace_file(copy.paths.skins_index(), record.replace(record.find(written), written.size(), instead));
+    };
+    const Launcher copy(folder.path());
+    const std::string recorded = "\"" + fs::path(skin.file).filename().string() + "\"";
+    for (const std::string& file : {recorded, "\"" + skin.file + "\""}) {  // older records have whole paths
+        CAPTURE(file);
+        copy_with(recorded, file);
+        CHECK(fs::path(list_skins(copy, player).skins.at(0).file).parent_path() == copy.paths.skins_dir());
+        update_preset(copy, player, skin.id, {"Two", "classic", {}}, other_png);
+        CHECK(base::read_file(list_skins(copy, player).skins.at(0).file) == other_png);
+        CHECK(base::read_file(skin.file) == png);
+    }
+
+    const std::string image = list_skins(copy, player).skins.at(0).file;
+    CHECK_THROWS_AS(delete_skin(copy, player, skin.id, base::Removal::to_trash), base::Error);
+    CHECK(list_skins(copy, player).skins.size() == 1);
+    CHECK(fs::exists(image));
+    delete_skin(copy, player, skin.id);
+    CHECK(list_skins(copy, player).skins.empty());
+    CHECK_FALSE(fs::exists(image));
 }
 
 TEST_CASE("an empty library begins with the worn skin, once") {

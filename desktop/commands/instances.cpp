@@ -50,7 +50,7 @@ void delete_instance(AppState& state, const call::DeleteInstance& args) {
 }
 
 void uninstall_game(AppState& state, const call::UninstallGame& args) {
-    Vornick_core::uninstall_game(state.launcher, args.instance_id, in_use(state),
+    Vornick_core::uninstall_game(state.launcher, args.instance_id, in_use(state), removal(args.for_good),
                                  [&](const packwiz::Manifest& installed) { remove_loader(state, installed); });
 }
 

@@ -7,6 +7,7 @@
 #include "desktop/app_state.h"
 #include "desktop/calls/accounts.h"
 #include "desktop/commands/all.h"
+#include "desktop/commands/removal.h"
 #include "desktop/open.h"
 
 namespace desktop {
@@ -48,7 +49,7 @@ skins::SavedSkin duplicate_skin(AppState& state, const call::DuplicateSkin& args
 }
 
 void delete_skin(AppState& state, const call::DeleteSkin& args) {
-    skins::delete_skin(state.launcher, args.account_id, args.skin_id);
+    skins::delete_skin(state.launcher, args.account_id, args.skin_id, removal(args.for_good));
 }
 
 void apply_saved_skin(AppState& state, const call::ApplySavedSkin& args) {

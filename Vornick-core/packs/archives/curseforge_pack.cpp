@@ -165,6 +165,7 @@ PackContents read_curseforge_pack(const PackArchive& archive, packwiz::Provider&
             pack.unavailable.push_back(content_of(files[i], folder, ""));
             continue;
         }
+        pack.guesses_folders |= !known.projects[i] && !version->filename.ends_with(".jar");
         packwiz::ManagedMod content = content_of(files[i], folder, version->filename);
         pack.files.push_back({.planned = {.path = content.path,
                                           .url = version->url,

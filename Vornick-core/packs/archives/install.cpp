@@ -52,7 +52,7 @@ public:
         OverrideFiles overrides(what_.file, pack.overrides, stop_);
 
         Manifest record{.pack_version = what_.version,
-                        .complete = pack.unavailable.empty(),
+                        .complete = pack.unavailable.empty() && !pack.guesses_folders,
                         .optional = std::move(pack.optional),
                         .choices = std::move(pack.choices)};
         record.set_versions(pack_versions(pack.minecraft_version, pack.loader, pack.loader_version));

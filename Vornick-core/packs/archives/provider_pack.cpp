@@ -31,6 +31,10 @@ void remove_old_archives(const Paths& paths) {
         if (file->last_write_time(ignored) < yesterday) fs::remove(file->path(), ignored);
 }
 
+struct VersionGone : ModpackError {
+    using ModpackError::ModpackError;
+};
+
 // Fetches a version's archive, unless it is there from an earlier attempt.
 fs::path fetch_archive(const Launcher& launcher, const PackVersion& pack, const std::string& message,
                        const packwiz::OnSyncProgress& on_progress, const std::stop_token& stop) {
@@ -38,8 +42,8 @@ fs::path fetch_archive(const Launcher& launcher, const PackVersion& pack, const 
         const auto version = launcher.provider(pack.source, packwiz::Urgency::waiting, stop)
                                  ->resolve_version({pack.project_id, pack.version_id});
         if (!version)
-            throw ModpackError(pack.source == packwiz::Source::curseforge ? "Modpack file not found"
-                                                                          : "Modpack version not found");
+            throw VersionGone(pack.source == packwiz::Source::curseforge ? "Modpack file not found"
+                                                                         : "Modpack version not found");
         const fs::path target = cached_archive(launcher.paths, pack);
         return with_io_errors([&] {
             if (packwiz::is_file_of(*version, target)) return target;
@@ -53,6 +57,15 @@ fs::path fetch_archive(const Launcher& launcher, const PackVersion& pack, const 
             return target;
         });
     });
+}
+
+// Not where another launcher installed the pack, or the record is damaged: the next version must not take the files of
+// the present one for the player's.
+bool knows_its_files(const Launcher& launcher, const std::string& instance_id) {
+    try {
+        const packwiz::Manifest installed = installed_pack(launcher, instance_id);
+        return installed.was_installed() || !installed.is_playable();
+    } catch (const ModpackError&) { return false; }
 }
 
 // As long as files of the pack are missing, the next launch needs the archive again.
@@ -77,7 +90,7 @@ fs::path keep_archive(const Launcher& launcher, const Instance& instance, const 
     });
 }
 
-// Creates the instance and fills it; what fails leaves nothing behind.
+// Creates the instance and fills it; what fails is undone.
 Instance install_new(Launcher& launcher, Instance instance, ArchiveToInstall archive, const OnCreated& on_created,
                      const packwiz::OnSyncProgress& on_progress, const std::stop_token& stop) {
     instance.minecraft_version = "1.21.1";  // until the pack has said which
@@ -95,7 +108,7 @@ Instance install_new(Launcher& launcher, Instance instance, ArchiveToInstall arc
         remove_archive(launcher, instance, archive.file);
         return instance;
     } catch (...) {
-        launcher.instances.remove(instance.id, [](const std::string&) { return false; });
+        launcher.instances.undo(instance.id);
         throw;
     }
 }
@@ -201,7 +214,6 @@ Instance install_modpack_file(Launcher& launcher, const fs::path& file, packwiz:
     for (const std::string_view name :
          {std::string_view(choices.name), std::string_view(stem), std::string_view("modpack")})
         if (instance.name.empty()) instance.name = base::trim(name);
-    instance.name = launcher.instances.unique_name(instance.name);
     instance.installing = true;
     const ArchiveToInstall archive{file, source, "manual", choices.optional, choices.manual_files};
     instance = install_new(launcher, std::move(instance), archive, on_created, on_progress, stop);
@@ -214,6 +226,9 @@ void update_modpack(Launcher& launcher, const std::string& instance_id, const st
     const Instance instance = launcher.instances.get(instance_id);
     ArchiveToInstall archive{.optional = instance.optional_mods, .manual_files = manual_files};
     if (std::optional<PackVersion> pack = provider_pack_of(instance)) {
+        if (version_id && *version_id != pack->version_id && !knows_its_files(launcher, instance_id)) try {
+                update_modpack(launcher, instance_id, {}, manual_files, on_progress, stop);
+            } catch (const VersionGone&) {}  // what is there counts as the player's, then
         if (version_id) pack->version_id = *version_id;
         archive.file = fetch_archive(launcher, *pack, "Downloading modpack", on_progress, stop);
         archive.source = pack->source;

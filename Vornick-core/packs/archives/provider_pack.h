@@ -35,7 +35,7 @@ struct PackChoices {
     ManualFiles manual_files;
 };
 
-// `on_created` gets the new instance before its content comes. When that fails, the instance vanishes again. When only
+// `on_created` gets the new instance before its content comes. When that fails, the instance is undone. When only
 // parts of it fail, update_modpack() tries them again.
 using OnCreated = std::function<void(const Instance&)>;
 Instance install_modpack(Launcher&, const PackVersion&, const PackChoices&, const OnCreated&,

@@ -45,7 +45,7 @@ TEST_CASE_FIXTURE(Packs, "a pack of either provider becomes an instance") {
 
         server.forget_requests();
         const Instance instance = install(pack, choices);
-        CHECK(instance.name == "Quiet Valley");
+        CHECK(instance.name == (curseforge ? "Quiet Valley (2)" : "Quiet Valley"));
         CHECK(instance.minecraft_version == "1.20.1");
         CHECK(instance.loader == LoaderKind::fabric);
         CHECK(instance.loader_version == LoaderVersion(ExactLoader{"0.16.9"}));
@@ -137,6 +137,19 @@ TEST_CASE_FIXTURE(Packs, "an installation that fails or is cancelled leaves no i
                                            [](const Instance&) {}, progress(), {}),
                       "modpack error: read archive entry: it holds far more than its size allows");
     CHECK(launcher.instances.list().instances.empty());
+
+    // The player is quick, and copies a world into the new folder. There is no trash here.
+    std::stop_source second;
+    const auto copy_world = [&](const Instance& instance) {
+        write(instance.id, "saves/World/level.dat", "played");
+        second.request_stop();
+    };
+    CHECK_THROWS_AS(install_modpack(launcher, pack, {}, copy_world, progress(), second.get_token()), base::Cancelled);
+    CHECK(tree("valley") == Tree{{"saves/World/level.dat", "played"}});
+    finish_installations(launcher);
+    update("valley");
+    CHECK(tree("valley") == Tree{{"saves/World/level.dat", "played"}});
+    CHECK(pack_state(launcher, launcher.instances.get("valley")) == PackState::complete);
 }
 
 TEST_CASE_FIXTURE(Packs,
@@ -262,6 +275,50 @@ TEST_CASE_FIXTURE(Packs, "what only servers may leave out is wanted, unless the 
     };
     CHECK(installed({}) == Tree{{"mods/lamps.jar", "lamps.jar"}});
     CHECK(installed({.optional = std::vector<std::string>()}).empty());
+}
+
+TEST_CASE_FIXTURE(Packs, "an imported instance that moves on before its first start leaves the old version behind") {
+    const PublishedFile lamps = publish("modrinth", "lamps.jar"), old = publish("modrinth", "old.jar");
+    const PackVersion first = publish_pack({.provider = "modrinth",
+                                            .name = "Valley",
+                                            .files = {lamps, old},
+                                            .overrides = {{"config/a", "1"}, {"config/old", "1"}}});
+    const PackVersion second =
+        publish_pack({.provider = "modrinth", .name = "Valley", .files = {lamps}, .overrides = {{"config/a", "2"}}},
+                     first.project_id);
+    const Tree imported = {{"mods/lamps.jar", "lamps.jar"},
+                           {"mods/old.jar", "old.jar"},
+                           {"mods/own.jar", "own"},
+                           {"config/a", "1"},
+                           {"config/old", "1"}};
+    for (const std::string& version : {first.version_id, std::string("gone")}) {
+        CAPTURE(version);
+        Instance instance{.name = "Valley", .minecraft_version = "1.20.1"};
+        instance.pack = ModrinthPack{first.project_id, version};
+        const std::string id = launcher.instances.add(instance).id;
+        for (const auto& [path, text] : imported) write(id, path, text);
+        packwiz::Manifest{.minecraft_version = "1.20.1", .playable = true}.save(launcher.paths.modpack_manifest(id));
+        update(id, second.version_id);
+        const Tree now = tree(id);
+        CHECK(now.at("mods/own.jar") == "own");
+        CHECK(now.contains("mods/old.jar") == (version == "gone"));  // nobody can tell whose it is
+        if (version != "gone")
+            CHECK(now == Tree{{"mods/lamps.jar", "lamps.jar"}, {"mods/own.jar", "own"}, {"config/a", "2"}});
+        CHECK(launcher.instances.get(id).pack == PackSource(ModrinthPack{second.project_id, second.version_id}));
+    }
+}
+
+TEST_CASE_FIXTURE(Packs, "shaders find their folder once CurseForge tells what they are") {
+    const PublishedFile lamps = publish("curseforge", "lamps.jar"), glow = publish("curseforge", "glow.zip", "shader");
+    const PackVersion pack = publish_pack({.provider = "curseforge", .name = "Valley", .files = {lamps, glow}});
+    server.serve("/curseforge/mods", {.status = 500});
+    const std::string id = install(pack).id;
+    CHECK(pack_state(launcher, launcher.instances.get(id)) == PackState::playable);
+    server.serve("/curseforge/mods",
+                 {.body = R"({"data":[{"id":)" + glow.project_id + R"(,"name":"Glow","classId":6552}]})"});
+    update_before_launch(launcher, id, [](const LaunchProgress&) {}, {});
+    CHECK(tree(id) == Tree{{"mods/lamps.jar", "lamps.jar"}, {"shaderpacks/glow.zip", "glow.zip"}});
+    CHECK(pack_state(launcher, launcher.instances.get(id)) == PackState::complete);
 }
 
 TEST_CASE_FIXTURE(Packs, "an index of more files than any pack has is refused") {

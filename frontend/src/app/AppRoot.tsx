@@ -4,7 +4,7 @@ import { TabIntro } from '../features/onboarding/TabIntro'
 import { TranslationScope } from '../i18n/TranslationScope'
 import { defaultInstanceId, findInstance, flushInstances, selectInstance, useInstances } from '../state/instances'
 import { dismissCard, useCard } from '../state/introductions'
-import { cancelAndDelete, percentage, stopGame, useOperations } from '../state/operations'
+import { cancelOperation, percentage, stopGame, useOperations } from '../state/operations'
 import { say } from '../state/say'
 import { flushSettings, useSettings } from '../state/settings'
 import { removeToast, upsertProgressToast } from '../state/toasts'
@@ -146,7 +146,7 @@ function useProgressToasts() {
       const report = progress[id]
       const message = findInstance(id)?.name ?? report?.message ?? say('page.installingModpack')
       if (view === 'play' && id === selectedId) removeToast(progressToast(id))
-      else upsertProgressToast(progressToast(id), message, percentage(report), () => cancelAndDelete(id))
+      else upsertProgressToast(progressToast(id), message, percentage(report), () => void cancelOperation(id))
     }
   }, [view, selectedId, maintaining, progress])
 }

@@ -151,10 +151,11 @@ test('install progress belongs to the instance that was announced', async () => 
   native.emit('pack://progress', report)
   expect(operations().progress).toEqual({ b: { ...report, instance_id: 'b' } })
 
-  useOperations.setState({ install: { instanceId: 'b', deleteAfterCancel: true } })
+  const asked = native.calls('get_instances').length
   native.emit('pack://done', { instance: null, error: null, cancelled: true })
   expect(operations()).toMatchObject({ progress: {}, maintaining: new Set(), install: null })
-  await vi.waitFor(() => expect(native.calls('delete_instance')).toEqual([{ instanceId: 'b', forGood: true }]))
+  await vi.waitFor(() => expect(native.calls('get_instances').length).toBeGreaterThan(asked))
+  expect(native.calls('delete_instance')).toEqual([]) // it may have stayed for the player's sake
 })
 
 test.each([

@@ -5,7 +5,6 @@ import { call, on } from '../native/transport'
 import { checkSessions, receiveAccounts, setSignIn, startMicrosoftLogin } from '../state/accounts'
 import {
   defaultInstanceId,
-  deleteInstance,
   findInstance,
   flushInstances,
   refreshInstances,
@@ -115,7 +114,7 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
   },
 
   'pack://started': async ({ id }) => {
-    useOperations.setState({ install: { instanceId: id, deleteAfterCancel: false, selectedBefore: useInstances.getState().selectedId } })
+    useOperations.setState({ install: { instanceId: id, selectedBefore: useInstances.getState().selectedId } })
     join('maintaining', id)
     closeAddInstance()
     await refreshInstances().catch(ignore)
@@ -136,8 +135,7 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
     else if (cancelled) pushToast(say('page.installCancelled'))
     else if (instance) void praise(instance.id, say('page.installedInstance', { name: instance.name }))
 
-    if (cancelled && id && install.deleteAfterCancel) await deleteInstance(id, true).catch(ignore)
-    else await refreshInstances().catch(ignore)
+    await refreshInstances().catch(ignore)
     if (id && isSelected(id) && !findInstance(id)) {
       const before = install.selectedBefore ?? null
       selectInstance(findInstance(before) ? before : defaultInstanceId())

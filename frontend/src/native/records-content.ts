@@ -208,6 +208,7 @@ export interface InstalledMod {
   category: string
   enabled: boolean
   managed: boolean
+  missing?: boolean
   source: string
   project_id: string | null
   version_id: string | null

@@ -19,7 +19,7 @@ interface Operations {
   /** Instances whose game the user has stopped: its end is no crash. */
   stopped: Ids
   /** The pack install under way, and the instance it makes once there is one. */
-  install: { instanceId: string | null; deleteAfterCancel: boolean; selectedBefore?: string | null } | null
+  install: { instanceId: string | null; selectedBefore?: string | null } | null
 }
 
 /** Whether an instance's files are in use: by its game, or by something that changes them. */
@@ -84,7 +84,7 @@ export function stopGame(id: string) {
 
 /** Starts the install of a modpack, which makes an instance. It reports by events. */
 export async function installPack(start: () => Promise<unknown>) {
-  set({ install: { instanceId: null, deleteAfterCancel: false } })
+  set({ install: { instanceId: null } })
   try {
     await start()
   } catch (error) {
@@ -97,13 +97,6 @@ export async function installPack(start: () => Promise<unknown>) {
 const installKey = '__install__'
 const cancelKey = (id: string) => (get().install?.instanceId === id ? installKey : id)
 
-/** Cancels a launch or pack operation. A half-made instance stays. */
+/** Cancels a launch or pack operation. */
 export const cancelOperation = (id: string) =>
   call('cancel_op', { instanceId: cancelKey(id) }).catch(showError)
-
-/** As cancelOperation, but the instance that an install was making goes too. */
-export function cancelAndDelete(id: string) {
-  const { install } = get()
-  if (install?.instanceId === id) set({ install: { ...install, deleteAfterCancel: true } })
-  call('cancel_op', { instanceId: cancelKey(id) }).catch(() => {})
-}

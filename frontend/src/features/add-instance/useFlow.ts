@@ -105,6 +105,6 @@ async function missingOf({ id, optional_mods }: Instance, blocked: BlockedFile[]
   const chosen = new Set((optional_mods ?? []).map(part => part.split(':')[0])) // the rest names a file of the old version
   return blocked
     .filter(file => file.required || chosen.has(file.project_id))
-    .filter(file => !present.some(mod => mod.project_id === file.project_id && mod.version_id === file.file_id))
+    .filter(file => !present.some(mod => !mod.missing && mod.project_id === file.project_id && mod.version_id === file.file_id))
     .map(file => ({ ...file, required: true }))
 }

@@ -9,6 +9,7 @@ import { Button } from '../../ui/Button'
 import { useFileDrop } from '../../ui/fileDrop'
 import { View } from '../../ui/layout'
 import { EmptyState } from '../../ui/states'
+import { Warning } from '../../ui/Warning'
 import { defaultSkin, textureOf, useCatalogue, type CatalogueSkin } from './catalogue'
 import { chooseFiles } from './chooseFiles'
 import { SavedSkinCard } from './SavedSkinCard'
@@ -118,6 +119,11 @@ function AccountSkins({ account, onWorn, signIn }: { account: SkinAccount; onWor
             <div className="mb-4 flex items-center gap-4 rounded-card border border-edge bg-ink-850 px-4 py-3 shadow-card">
               <p className="mr-auto text-soft">{t(account.session === 'offline' ? 'skin.offline' : 'skin.expired', { name: my.name })}</p>
               {signIn}
+            </div>
+          )}
+          {my.problem && (
+            <div className="selectable mb-4">
+              <Warning>{my.problem}</Warning>
             </div>
           )}
           <SkinSection title={t('skin.yourPresets')} count={my.skins.length}>

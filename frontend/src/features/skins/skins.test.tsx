@@ -5,8 +5,10 @@ import { control, enter, press, showPage } from '../../../dev/testPage'
 import type { SavedSkin } from '../../native/records'
 import { copyName, freeName } from './skin'
 import { SkinsView } from './SkinsView'
+import { ask } from '../../parts/ask'
 
 vi.mock('skinview3d', () => ({})) // as on a machine without 3D
+vi.mock('../../parts/ask', () => ({ ask: vi.fn(async () => false) }))
 vi.stubGlobal('fetch', async () => Response.json({ sections: [] }))
 
 const skin = (id: string, name: string): SavedSkin => ({ id, name, file: `/s/${id}.png`, model: 'classic', cape_id: null })
@@ -74,4 +76,23 @@ test('the worn skin is put on again when it is saved, another one is not', async
   expect(native.calls('update_preset').at(-1)).toMatchObject({ skinId: 'a', name: 'Alex', model: 'slim', data: null })
   expect(native.calls('apply_saved_skin')).toMatchObject([{ skinId: 'a' }])
   expect(worn.mock.lastCall![0]).toMatch(/^\/local\/s\/a\.png\?v=\d+$/)
+})
+
+test('a skin that no trash takes stays, unless the player agrees', async () => {
+  const { native } = await show([skin('a', 'Alex')], null)
+  native.answers.delete_skin = ({ forGood }) => {
+    if (!forGood) throw { message: 'no trash', code: 'no-trash' }
+  }
+  await press('Delete preset')
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledOnce())
+  expect(native.calls('delete_skin')).toEqual([{ accountId: expect.any(String), skinId: 'a', forGood: false }])
+})
+
+test('a damaged list of skins says so', async () => {
+  const { native } = await show([], null)
+  native.answers.seed_current_skin = () => {
+    throw { message: 'failed to read skins.json' }
+  }
+  await showPage(<SkinsView account={{ id: 'other', username: 'Ann', session: 'offline' }} onSignIn={() => {}} onWorn={() => {}} />)
+  await vi.waitFor(() => expect(document.querySelector('[role=alert]')?.textContent).toBe('failed to read skins.json'))
 })

@@ -2,6 +2,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { fileSrc } from '../../native/files'
 import type { SavedSkin } from '../../native/records'
 import { call } from '../../native/transport'
+import { moveToTrash } from '../../parts/moveToTrash'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
@@ -37,6 +38,8 @@ export function useSkins({ id: accountId, username, session }: SkinAccount, onWo
     capeUrl,
     name,
     loading: library.value === undefined && library.loading,
+    /** Why the saved skins cannot be told. */
+    problem: library.error?.message,
     /** The address of the texture that the player wears, as the services know it. */
     profileSkin: profile.value?.skin_url ?? null,
     shownSkin: worn ? fileSrc(worn.file) : (profile.value?.skin_url ?? null),
@@ -55,7 +58,8 @@ export function useSkins({ id: accountId, username, session }: SkinAccount, onWo
     },
     duplicate: (skin: SavedSkin) =>
       call('duplicate_skin', { accountId, skinId: skin.id, name: copyName(skin.name, skins) }).then(refresh, showError),
-    remove: (skin: SavedSkin) => call('delete_skin', { accountId, skinId: skin.id }).then(refresh, showError),
+    remove: (skin: SavedSkin) =>
+      moveToTrash([skin], ({ id }, forGood) => call('delete_skin', { accountId, skinId: id, forGood })).then(refresh, showError),
     download: async () => {
       const source = worn?.file ?? profile.value?.skin_url
       if (!source) return
