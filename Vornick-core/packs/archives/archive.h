@@ -57,10 +57,10 @@ struct PackContents {
 
     std::vector<WantedFile> files;
     std::vector<packwiz::ManagedMod> unavailable;  // what the provider does not know, as far as the index tells
-    bool guesses_folders = false;              // as the provider did not tell what some files are: worth another try
-    std::vector<std::string> optional;         // ids of the chosen parts
-    std::vector<packwiz::PartAnswer> choices;  // as the record has them
-    std::vector<std::string> overrides;        // folders of the archive; a file of a later one wins
+    bool guesses_folders = false;                  // the provider did not tell what some files are: try again
+    std::vector<std::string> optional;             // ids of the chosen parts
+    std::vector<packwiz::PartAnswer> choices;      // as the record has them
+    std::vector<std::string> overrides;            // folders of the archive; a file of a later one wins
 };
 
 // Told of files as soon as they are certain to be wanted, and where they are: fetching them can begin.

@@ -223,12 +223,14 @@ Instance install_modpack_file(Launcher& launcher, const fs::path& file, packwiz:
 void update_modpack(Launcher& launcher, const std::string& instance_id, const std::optional<std::string>& version_id,
                     const ManualFiles& manual_files, const packwiz::OnSyncProgress& on_progress,
                     const std::stop_token& stop) {
+    const auto present = provider_pack_of(launcher.instances.get(instance_id));
+    if (version_id && present && *version_id != present->version_id && !knows_its_files(launcher, instance_id)) try {
+            update_modpack(launcher, instance_id, {}, manual_files, on_progress, stop);
+        } catch (const VersionGone&) {}  // what is there counts as the player's, then
+
     const Instance instance = launcher.instances.get(instance_id);
     ArchiveToInstall archive{.optional = instance.optional_mods, .manual_files = manual_files};
     if (std::optional<PackVersion> pack = provider_pack_of(instance)) {
-        if (version_id && *version_id != pack->version_id && !knows_its_files(launcher, instance_id)) try {
-                update_modpack(launcher, instance_id, {}, manual_files, on_progress, stop);
-            } catch (const VersionGone&) {}  // what is there counts as the player's, then
         if (version_id) pack->version_id = *version_id;
         archive.file = fetch_archive(launcher, *pack, "Downloading modpack", on_progress, stop);
         archive.source = pack->source;
