@@ -131,6 +131,13 @@ TEST_CASE("only what nobody else has goes to the trash") {
     CHECK_FALSE(fs::exists(trash / "mine.jar"));
 }
 
+TEST_CASE_FIXTURE(ContentFixture, "a pack's mod that is off is told from one that is gone") {
+    record_pack({{.filename = "gone.jar", .path = "mods/gone.jar"}, {.filename = "off.jar", .path = "mods/off.jar"}});
+    write("mods/off.jar.disabled");
+    for (const InstalledMod& mod : list_mods(launcher, "a")) CHECK(mod.missing == (mod.path == "mods/gone.jar"));
+    CHECK(list().size() == 2);
+}
+
 TEST_CASE_FIXTURE(ContentFixture, "files whose names are not UTF-8 are reached by what the page shows of them") {
     write("mods/caf\xE9.jar", "1");
     write("mods/b\xFF.jar", "2");
