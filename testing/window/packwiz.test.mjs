@@ -42,7 +42,7 @@ test('a shared pack is shown, asks for its optional parts and becomes an instanc
   await app.waitFor('p', 'Shared by Ann')
   await app.screenshot('packwiz-share.png')
   await app.use('Install')
-  await app.waitFor('p', '-Xss4M -Dlights=quiet')
+  await app.waitFor('span', '-Xss4M -Dlights=quiet')
   await app.screenshot('packwiz-jvm-args.png')
   await app.use('Use them')
   await app.waitFor('[role=checkbox], [type=checkbox], label', 'Lamps')
