@@ -100,18 +100,37 @@ void PageScheme::serve(WebKitWebContext* context) {
 
 void PageScheme::answer_from_web(WebKitURISchemeRequest* request, const std::string& address) {
     if (!http::is_web_address(address)) return refuse(request);
-    if (!fetchers_) fetchers_.emplace(16);
+    const std::string host = address.substr(0, address.find('/', std::string_view("https://").size()));
     g_object_ref(request);
-    fetchers_->post([request, address] {
+    hosts_[host].waiting.emplace_back(request, address);
+    fetch_next(host);
+}
+
+// A host that does not answer holds up its own images, and not those of all others.
+void PageScheme::fetch_next(const std::string& host) {
+    constexpr int most_of_one = 6, most = 24;
+    Host& now = hosts_[host];
+    if (now.loading == most_of_one) return;
+    if (now.waiting.empty()) {
+        if (now.loading == 0) hosts_.erase(host);
+        return;
+    }
+    const auto [request, address] = std::move(now.waiting.front());
+    now.waiting.pop_front();
+    ++now.loading;
+    if (!fetchers_) fetchers_.emplace(most);
+    fetchers_->post([this, request, address, host] {
         std::string image;
         try {
             image = Vornick_core::image_cache::fetch(address).value_or("");
         } catch (const base::Cancelled&) {}
-        on_main_thread([request, image = std::move(image)] {
+        on_main_thread([this, request, host, image = std::move(image)] {
             const std::string_view type = base::image_type(image);
             if (type.empty()) refuse(request);
             else finish(request, image, type);
             g_object_unref(request);
+            --hosts_[host].loading;
+            fetch_next(host);
         });
     });
 }

@@ -6,7 +6,9 @@
 
 #include <webkit2/webkit2.h>
 
+#include <deque>
 #include <filesystem>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -34,10 +36,17 @@ public:
 private:
     void answer(WebKitURISchemeRequest*, const std::string& path);
     void answer_from_web(WebKitURISchemeRequest*, const std::string& address);
+    void fetch_next(const std::string& host);
+
+    struct Host {
+        int loading = 0;
+        std::deque<std::pair<WebKitURISchemeRequest*, std::string>> waiting = {};  // with their addresses
+    };
 
     std::vector<std::filesystem::path> image_folders_;
     const Drops& drops_;
     std::optional<base::Workers> fetchers_;  // begun with the first image of the web
+    std::map<std::string, Host> hosts_;      // that images are wanted of
 };
 
 // Whether a path lies below a folder, by their names alone.

@@ -92,7 +92,7 @@ test('the page loads its own files and images from the launcher folders, nothing
 
 test('pictures from outside are raster ones, wherever they come from', async (t) => {
   const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'
-  const pictures = { '/a.png': pixel, '/b.png': drawing, '/c.svg': drawing }
+  const pictures = { '/a.png': pixel, '/later.png': pixel, '/b.png': drawing, '/c.svg': drawing }
   const server = http.createServer(({ url }, reply) => reply.writeHead(pictures[url] ? 200 : 404, { 'content-type': 'image/svg+xml' }).end(pictures[url]))
   await once(server.listen(0, '127.0.0.1'), 'listening')
   t.after(() => server.close().closeAllConnections())
@@ -111,6 +111,16 @@ test('pictures from outside are raster ones, wherever they come from', async (t)
   assert.equal(await widthOf(`${address}/a.png`), 0, 'nothing goes past the launcher')
   assert.equal(await widthOf(`/web/${encodeURIComponent('file:///etc/passwd')}`), 0)
   assert.equal(await widthOf(`/local${app.data}/instances/a/branding/icon-1.png`), 0)
+
+  const silent = http.createServer(() => {})
+  await once(silent.listen(0, '127.0.0.1'), 'listening')
+  t.after(() => silent.close().closeAllConnections())
+  const asked = once(silent, 'request')
+  await app.inPage((address) => {
+    for (let i = 0; i < 30; i++) new Image().src = `/web/${encodeURIComponent(`${address}/${i}`)}`
+  }, `http://127.0.0.1:${silent.address().port}`)
+  await asked
+  assert.equal(await widthOf(web('/later.png')), 1, 'a server that does not answer holds up nobody else')
 })
 
 test('the page minimises, maximises and moves its window', async (t) => {
