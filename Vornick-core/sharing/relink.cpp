@@ -75,6 +75,12 @@ void take_icon(Launcher& launcher, const std::string& instance_id, const std::op
     launcher.instances.set_icon(instance_id, image);
 }
 
+// One that the pack no longer has would come back with the next publication.
+void drop_icon(Launcher& launcher, const Instance& instance, const std::stop_token& stop) try {
+    if (pack_icon(launcher, instance, stop))
+        launcher.instances.change(instance.id, [](Instance& now) { now.icon.reset(); });
+} catch (const PackUnreachable&) {}  // nor could it be published
+
 // Whether publishing would undo what the repository holds.
 bool differs(const Launcher& launcher, const std::string& instance_id, const std::stop_token& stop) {
     try {
@@ -161,7 +167,8 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
     };
     if (follows_pack(launcher, instance)) install();
     else install_as_players(launcher, instance_id, install);
-    take_icon(launcher, instance_id, icon);
+    if (icon) take_icon(launcher, instance_id, icon);
+    else drop_icon(launcher, instance, stop);
     config.id = share.config_id;
     save_export_config(launcher.paths, instance_id, std::move(config));
     launcher.instances.change(instance_id, [&](Instance& now) {

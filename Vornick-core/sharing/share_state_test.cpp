@@ -227,6 +227,11 @@ TEST_CASE("two computers publish the same pack in turn, and neither undoes what 
     auto after = all.published();
     for (const auto& [path, bytes] : before)
         if (path != "pack.toml" && path != "Vornick.share.json") CHECK(after[path] == bytes);
+
+    all.launcher.instances.change("a", [](Instance& instance) { instance.icon = "builtin:box"; });
+    publish(all.launcher, "a", patched);
+    sync(other, "b");
+    CHECK_FALSE(has_unpublished_changes(other, "b"));  // the icon is gone there, too
 }
 
 TEST_CASE("what tells of the player is named before it is uploaded") {
