@@ -232,6 +232,15 @@ TEST_CASE("two computers publish the same pack in turn, and neither undoes what 
     publish(all.launcher, "a", patched);
     sync(other, "b");
     CHECK_FALSE(has_unpublished_changes(other, "b"));  // the icon is gone there, too
+
+    all.write("a", "icon.png", image);  // of the game's folder, not the instance's
+    choice = export_configs(all.launcher.paths, "a").at(0);
+    choice.selection.files.push_back("icon.png");
+    save_export_config(all.launcher.paths, "a", choice);
+    publish(all.launcher, "a", patched);
+    sync(other, "b");
+    CHECK_FALSE(other.instances.get("b").icon);
+    CHECK_FALSE(has_unpublished_changes(other, "b"));
 }
 
 TEST_CASE("what tells of the player is named before it is uploaded") {

@@ -41,7 +41,9 @@ PackContent shared_content(const Launcher& launcher, const Instance& instance, c
                                     .meta = ExportMeta{.name = config.pack_name, .author = config.author},
                                     .unsup = config.unsup},
                                    stop);
-    out.leave_out([](const std::string& path) { return is_beside_pack(path) || path == news_file_name; });
+    // The names are kept also while the pack has no news or icon: whoever takes it over reads these files as such.
+    out.leave_out(
+        [](const std::string& path) { return is_beside_pack(path) || path == news_file_name || path == "icon.png"; });
     return out;
 }
 
