@@ -62,8 +62,10 @@ void switch_off(const ContentFolder& content, const ContentRecords& records, con
     content.switch_off(path);
 }
 
+enum class Gone { stay_off, come_on };  // what was off and is no longer there, when the pack brings it again
+
 // Where the player has put a build of their own in place of a pack's file, only the record tells that it is off.
-void record_choices(const Launcher& launcher, const std::string& instance_id, const ContentFolder& content,
+void record_choices(const Launcher& launcher, const std::string& instance_id, const ContentFolder& content, Gone gone,
                     const std::string& switched_off = "") {
     packwiz::Manifest installed;
     try {
@@ -71,7 +73,9 @@ void record_choices(const Launcher& launcher, const std::string& instance_id, co
     } catch (const ModpackError&) { return; }  // a damaged one knows no choices
     bool has_changed = false;
     for (auto& [path, file] : installed.files) {
-        const bool is_off = path == switched_off || (file.off && !content.has_file(path));
+        const bool is_there = content.has_file(path + std::string(packwiz::off_ending));
+        const bool stays_off = file.off && !content.has_file(path) && (is_there || gone == Gone::stay_off);
+        const bool is_off = path == switched_off || stays_off;
         has_changed |= is_off != file.off;
         file.off = is_off;
     }
@@ -115,7 +119,7 @@ void set_content_enabled(const Launcher& launcher, const std::string& instance_i
             switch_off(content, records, path);
         }
     });
-    if (of_pack) record_choices(launcher, instance_id, content, enabled ? "" : path);
+    if (of_pack) record_choices(launcher, instance_id, content, Gone::stay_off, enabled ? "" : path);
 }
 
 void enable_all_content(const Launcher& launcher, const std::string& instance_id) {
@@ -141,7 +145,7 @@ void enable_all_content(const Launcher& launcher, const std::string& instance_id
             } catch (const base::FileError&) {}
         }
     }
-    record_choices(launcher, instance_id, content);
+    record_choices(launcher, instance_id, content, Gone::come_on);
 }
 
 void remove_content(const Launcher& launcher, const std::string& instance_id, const std::string& shown_path,
@@ -180,13 +184,13 @@ void restore_pack_content(const Launcher& launcher, const std::string& instance_
     for (const UserItem& item : records.own)
         if (replaces_pack(item) && ContentFolder::accepts(item.path)) replace_own(content, records, item.path);
     for (const packwiz::ManagedMod& mod : records.pack)
-        if (ContentFolder::accepts(mod.path) && !content.has_file(mod.path)) try {
+        if (const auto lies = files.find(content, mod.path); lies && !content.has_file(mod.path)) try {
                 content.switch_on(mod.path);
             } catch (const base::FileError&) {
                 // The others still come back.
             }
     with_io_errors([&] { switch_off_doubles(content, launcher.paths.instance_game_dir(instance_id), records); });
-    record_choices(launcher, instance_id, content);
+    record_choices(launcher, instance_id, content, Gone::come_on);
     if (std::ranges::any_of(records.own, replaces_pack))
         change_record<UserContent>(launcher.paths.user_content(instance_id),
                                    [&](UserContent& own) { std::erase_if(own.items, replaces_pack); });

@@ -2,6 +2,7 @@
 
 #include "Vornick-core/content/content_fixture.h"
 #include "Vornick-core/content/records.h"
+#include "Vornick-core/packs/installed_pack.h"
 #include "testing/zip.h"
 
 #include <doctest/doctest.h>
@@ -231,6 +232,20 @@ TEST_CASE_FIXTURE(ContentFixture, "locking switches off what has the pack's mods
     write("mods/other.jar", "");
     set_modpack_locked(launcher, "a", true);
     CHECK(files() == Files{{"mods/lamps.jar", jar}, {"mods/mine.jar.disabled", jar}, {"mods/other.jar", ""}});
+}
+
+TEST_CASE_FIXTURE(ContentFixture, "locking takes nothing of the player's for a pack's mod that is gone") {
+    const packwiz::FileRecord file{.hash = base::hex_digest(base::DigestKind::sha512, "pack"), .hash_format = "sha512"};
+    packwiz::Manifest pack{.mods = {pack_mod("lamps", "L"), pack_mod("doors", "D")}};
+    pack.files = {{"mods/lamps.jar", file}, {"mods/doors.jar", file}};
+    pack.save(launcher.paths.modpack_manifest("a"));
+    write("mods/lamps.jar.disabled", "mine");
+    write("mods/doors.jar", "pack");
+    set_content_enabled(launcher, "a", "mods/doors.jar", false);
+    fs::remove(game / "mods/doors.jar.disabled");
+    set_modpack_locked(launcher, "a", true);
+    CHECK(files() == Files{{"mods/lamps.jar.disabled", "mine"}});
+    CHECK(installed_pack(launcher, "a").files == pack.files);  // and what comes again is on
 }
 
 TEST_CASE_FIXTURE(ContentFixture, "locking leaves the player's version of a mod that the pack could not bring") {
