@@ -37,6 +37,7 @@ struct Failure {
 
     std::string reason;
     std::string_view code;
+    bool is_of_disk = false;  // which may refuse the others as well
 };
 
 class Run {
@@ -80,7 +81,9 @@ private:
                 file.state = PlannedFile::State::arrived;
                 return std::nullopt;
             } catch (const base::FileError& error) {
-                return failed(i, Failure(IoError(error)));
+                Failure failure{IoError(error)};
+                failure.is_of_disk = error.path().parent_path() == to_.place.staging();
+                return failed(i, std::move(failure));
             } catch (const std::exception& error) { return failed(i, Failure(error)); }
         };
         const auto report = [this](std::size_t position, std::size_t finished, std::size_t total) {
@@ -93,7 +96,8 @@ private:
             const Planned& planned = plan_[missing_[i]];
             mods += planned.content.has_value();
             if (!failures[i]) continue;
-            if (failures[i]->code == "disk-full") throw Error(failures[i]->reason, failures[i]->code);
+            if (failures[i]->is_of_disk || failures[i]->code == "disk-full")
+                throw Error(failures[i]->reason, failures[i]->code);
             out_of_reach += planned.content && failures[i]->may_pass();
             record_.failed.push_back(planned.path);
             record_.failures.push_back({planned.path, failures[i]->reason});

@@ -59,8 +59,8 @@ Manifest last_installation(const InstallPlace&, const OnInstalled&, const std::s
 // Installs the plan over the `old` record and answers the new one. That begins as `record`: what it names already is
 // left alone. A file that could not be fetched fails nothing; the next installation tries again. Of two files with one
 // path the later counts. Throws base::Cancelled, NetworkError when there is no connection or most mods' servers are
-// down, and Error when the disk is full; nothing has changed then, and what has arrived is kept for the next time. Also
-// throws IoError. Needs the installation_turn.
+// down, and Error when the disk refuses what arrives; nothing has changed then, and what has arrived is kept for the
+// next time. Also throws IoError. Needs the installation_turn.
 Manifest install(const Installation&, const std::vector<Planned>& plan, const Manifest& old, Manifest record,
                  const OnSyncProgress&, const std::stop_token&);
 

@@ -2,6 +2,7 @@
 #include "packwiz/hash.h"
 #include "packwiz/sync/address.h"
 #include "packwiz/sync/pack_files.h"
+#include "packwiz/sync/settlement.h"
 #include "packwiz/sync/sync_fixture.h"
 #include "packwiz/sync/user_content.h"
 #include "packwiz/unsup/signing.h"
@@ -159,6 +160,22 @@ TEST_CASE_FIXTURE(SyncFixture, "one file that the disk refuses does not hold up 
     pack.publish("2");
     CHECK(sync().failures.size() == 1);
     CHECK(tree(game) == Tree{{"saves/world/level.dat", "world"}});
+}
+
+TEST_CASE_FIXTURE(SyncFixture, "an update that the disk refuses to take in changes nothing") {
+    pack.add_mod("Lamps", "lamps.jar", "1");
+    pack.publish("1");
+    const Manifest first = sync();
+    pack.add_mod("Lamps", "lamps.jar", "2");
+    pack.minecraft = "1.21.1";
+    pack.publish("2");
+    const fs::path in_the_way = folder.path() / "installing" / staged_name("mods/lamps.jar") / "x";
+    base::create_folders(in_the_way);
+    CHECK_THROWS_AS(sync(), Error);
+    CHECK(Manifest::load(options.manifest_path) == first);
+    CHECK(tree(game) == Tree{{"mods/lamps.jar", "1"}});
+    fs::remove_all(in_the_way.parent_path());
+    CHECK(sync().complete);
 }
 
 TEST_CASE_FIXTURE(SyncFixture, "which files a pack installs") {
