@@ -88,12 +88,18 @@ function NewsCard({ instanceId, source }: { instanceId: string; source: string }
 
 function FeedCard({ icon, title, of, children }: { icon: ReactNode; title: string; of: Loaded<unknown>; children: ReactNode }) {
   const t = useTranslate()
-  const [spinning, setSpinning] = useState(false)
+  const [refreshing, setRefreshing] = useState<'asked' | 'answered' | null>(null)
+  const spinning = refreshing !== null
+  useEffect(() => {
+    if (refreshing !== 'answered') return
+    const timer = setTimeout(() => setRefreshing(null), 400) // an answer at once would look like none
+    return () => clearTimeout(timer)
+  }, [refreshing])
   const refresh = async () => {
     if (spinning) return
-    setSpinning(true)
+    setRefreshing('asked')
     await of.reload()
-    setTimeout(() => setSpinning(false), 400) // an answer at once would look like none
+    setRefreshing('answered')
   }
   return (
     <section className="group flex flex-col gap-2 rounded-card border border-edge bg-ink-850/92 p-4 shadow-card">
