@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { daysAgo } from './ago'
-import { flatten, loadLanguages, pseudoLocalize, translate, type TextKey } from './translate'
+import { loadLanguages, pseudoLocalize, translate, type TextKey } from './translate'
 
 test.each([
   [undefined, 'Installed {name}'],
@@ -22,7 +22,7 @@ test('pseudo mode leaves placeholders and signs alone', () => {
 })
 
 test('languages are offered once they are far enough', () => {
-  const source = flatten({ a: { one: '1', two: '2', three: { x: '3' } }, b: { four: '4', five: '5' } })
+  const source = { a: { one: '1', two: '2', three: { x: '3' } }, b: { four: '4', five: '5' } }
   const { tables, languages } = loadLanguages(source, {
     nl: { a: { one: 'een', two: 'twee', three: { x: ' ' } }, b: { four: 'vier', five: '' } },
     fr: { a: { one: 'un', two: 'deux', three: { x: 'trois' } }, b: { four: 'quatre', five: 'cinq' } },

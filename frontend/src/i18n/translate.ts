@@ -8,12 +8,19 @@ export type Values = Record<string, string | number>
 
 type Table = Map<string, string>
 
-export function flatten(texts: object, path = '', table: Table = new Map()): Table {
+function flatten(texts: object, path = '', table: Table = new Map()): Table {
   for (const [name, value] of Object.entries(texts)) {
     if (typeof value === 'object' && value !== null) flatten(value, `${path}${name}.`, table)
     else table.set(path + name, String(value))
   }
   return table
+}
+
+/** The text of a dotted name. */
+function textAt(texts: object, key: string) {
+  let found: unknown = texts
+  for (const name of key.split('.')) found = (found as Record<string, unknown> | undefined)?.[name]
+  return typeof found === 'string' ? found : undefined
 }
 
 /** A language that is translated this far, in percent, is offered; and from the second figure on, as complete. */
@@ -74,24 +81,28 @@ export interface Language {
   complete: boolean
 }
 
-/** Reads the translations, by language code, that are far enough along to be offered. */
-export function loadLanguages(source: Table, files: Record<string, object>) {
-  const tables = new Map([['en', source]])
+/** Reads the translations of `texts`, by language code, that are far enough along to be offered. */
+export function loadLanguages(texts: object, files: Record<string, object>) {
+  const tables = new Map<string, Table>()
   const languages: Language[] = []
-  for (const [id, texts] of Object.entries(files)) {
-    const table = new Map([...flatten(texts)].filter(([key, text]) => source.has(key) && text.trim() !== ''))
+  const original = { id: 'en', label: 'English', complete: true }
+  // A list of all texts would hold up the start of the page.
+  if (Object.keys(files).length === 0) return { tables, languages: [original] }
+  const source = flatten(texts)
+  for (const [id, translated] of Object.entries(files)) {
+    const table = new Map([...flatten(translated)].filter(([key, text]) => source.has(key) && text.trim() !== ''))
     const percent = Math.floor((table.size / source.size) * 100)
     if (percent <= offeredAbove) continue
     tables.set(id, table)
     languages.push({ id, label: labels[id] ?? id, complete: percent >= completeFrom })
   }
   languages.sort((a, b) => a.id.localeCompare(b.id))
-  return { tables, languages: [{ id: 'en', label: 'English', complete: true }, ...languages] }
+  return { tables, languages: [original, ...languages] }
 }
 
 const files = import.meta.glob<object>('../locales/*.json', { eager: true, import: 'default' })
 const byCode = Object.fromEntries(Object.entries(files).map(([path, texts]) => [path.slice(11, -5), texts]))
-const { tables, languages } = loadLanguages(flatten(english), byCode)
+const { tables, languages } = loadLanguages(english, byCode)
 
 /** What the language pickers list, in order. */
 export const availableLanguages = languages
@@ -111,11 +122,8 @@ export interface Options {
 
 /** The text in the language; else in English; else the key. A text whose `count` is 1 may have a form "KEY_one". */
 export function translate(key: TextKey, { locale = 'en', pseudo = false, vars }: Options = {}): string {
-  const find = (language: string) => {
-    const table = tables.get(language)
-    return (vars?.count === 1 ? table?.get(`${key}_one`) : undefined) ?? table?.get(key)
-  }
-  const text = find(locale) ?? find('en') ?? key
+  const find = (read: (name: string) => string | undefined) => (vars?.count === 1 ? read(`${key}_one`) : undefined) ?? read(key)
+  const text = find(name => tables.get(locale)?.get(name)) ?? find(name => textAt(english, name)) ?? key
   const shown = pseudo ? pseudoLocalize(text) : text
   return vars ? fill(shown, vars) : shown
 }
