@@ -32,8 +32,9 @@ std::set<std::string> worlds_of(const Manifest& record) {
 // What both steps know of the last version.
 class Past {
 public:
+    // `staging`: where the new files are, once they have arrived.
     Past(const std::vector<Planned>& plan, const Manifest& record, const UserContent& own, const ContentFolder& content,
-         const IdsOf& ids_of = {})
+         const std::optional<fs::path>& staging = {})
         : record(record), content(content), files(record, own), predecessors(plan.size()) {
         std::set<std::string_view> planned_paths;
         for (const Planned& planned : plan) planned_paths.insert(planned.path);
@@ -46,7 +47,11 @@ public:
         }
         for (const ManagedMod& mod : record.mods)
             if (!planned_paths.contains(mod.path) && find(mod.path)) old_mods.push_back(&mod);
-        const auto found = packwiz::predecessors(new_mods, old_mods, ids_of);
+        const IdsOf ids_of = [&](const ManagedMod& mod) {
+            const auto& lies = find(mod.path);  // only an old one does
+            return mod_ids(lies ? content.plain(*lies) : *staging / staged_name(mod.path));
+        };
+        const auto found = packwiz::predecessors(new_mods, old_mods, staging ? ids_of : IdsOf());
         for (std::size_t i = 0; i < found.size(); ++i) predecessors[positions[i]] = found[i];
     }
 
@@ -360,17 +365,7 @@ std::vector<PlannedFile> what_is_there(const Installation& to, const std::vector
 Transaction settle(const Installation& to, const std::vector<Planned>& plan, const std::vector<PlannedFile>& files,
                    const Manifest& old, Manifest record, const ContentFolder& content) {
     const UserContent own = UserContent::load(to.place.user_content());
-    std::set<std::string_view> planned;
-    for (const Planned& one : plan) planned.insert(one.path);
-    // Only a new mod's jar waits in the staging folder; the old one's lies where the last version put it.
-    const PackFiles installed(old, own);
-    const IdsOf ids_of = [&](const ManagedMod& mod) {
-        const fs::path staged = to.place.staging() / staged_name(mod.path);
-        if (planned.contains(mod.path)) return mod_ids(staged);
-        const auto lies = installed.find(content, mod.path);
-        return lies ? mod_ids(content.plain(*lies)) : std::set<std::string>();
-    };
-    const Past past(plan, old, own, content, ids_of);
+    const Past past(plan, old, own, content, to.place.staging());
     return Settlement(to, plan, files, past, own, std::move(record)).settle();
 }
 
