@@ -49,6 +49,19 @@ struct Played : Disturbed {
     }
 };
 
+struct Unlocked : Promises {
+    // With one mod of the pack, "mods/lamps.jar".
+    testing::PackwizPack begin_unlocked() {
+        testing::PackwizPack pack(server);
+        pack.add_mod("Lamps", "lamps.jar", "pack 1");
+        pack.publish("1");
+        id = create_packwiz_instance(launcher, {.url = pack.url()}).id;
+        sync_modpack(launcher, id, SyncMode::update, no_progress, {});
+        set_modpack_locked(launcher, id, false);
+        return pack;
+    }
+};
+
 }  // namespace
 
 TEST_CASE_FIXTURE(Promises, "an update takes nothing from the player, whichever road the pack came by") {
@@ -260,13 +273,8 @@ TEST_CASE_FIXTURE(Promises, "an import is played as it came until its pack can b
     begin();
 }
 
-TEST_CASE_FIXTURE(Promises, "the player's own version of an unlocked pack's mod stays until the pack is locked again") {
-    testing::PackwizPack pack(server);
-    pack.add_mod("Lamps", "lamps.jar", "pack 1");
-    pack.publish("1");
-    id = create_packwiz_instance(launcher, {.url = pack.url()}).id;
-    sync_modpack(launcher, id, SyncMode::update, no_progress, {});
-    set_modpack_locked(launcher, id, false);
+TEST_CASE_FIXTURE(Unlocked, "the player's own version of an unlocked pack's mod stays until the pack is locked again") {
+    testing::PackwizPack pack = begin_unlocked();
     fs::rename(game(id) / "mods/lamps.jar", game(id) / "mods/lamps.jar.disabled");
     write(id, "mods/lamps.jar", "own");
     change_record<UserContent>(launcher.paths.user_content(id), [](UserContent& own) {
@@ -287,13 +295,8 @@ TEST_CASE_FIXTURE(Promises, "the player's own version of an unlocked pack's mod 
     CHECK(own_paths().empty());
 }
 
-TEST_CASE_FIXTURE(Promises, "the player's build of a pack's mod, switched off, leaves the next version off") {
-    testing::PackwizPack pack(server);
-    pack.add_mod("Lamps", "lamps.jar", "pack 1");
-    pack.publish("1");
-    id = create_packwiz_instance(launcher, {.url = pack.url()}).id;
-    sync_modpack(launcher, id, SyncMode::update, no_progress, {});
-    set_modpack_locked(launcher, id, false);
+TEST_CASE_FIXTURE(Unlocked, "the player's build of a pack's mod, switched off, leaves the next version off") {
+    testing::PackwizPack pack = begin_unlocked();
     write(id, "mods/lamps.jar", "own");
     set_content_enabled(launcher, id, "mods/lamps.jar", false);
     pack.add_mod("Lamps", "lamps.jar", "pack 2");
