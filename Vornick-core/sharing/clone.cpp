@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "base/threads.h"
 #include "packwiz/format/pack.h"
+#include "packwiz/format/read.h"
 
 namespace Vornick_core {
 
@@ -20,6 +21,12 @@ void with_share_clone(const Launcher& launcher, const Instance& instance, const 
     const base::Turn turn(folder.string(), stop);
     const std::string url = api.web_url(share.repo_owner, share.repo_name) + ".git";
     git::with_clone(folder, {url, api.git_user(), token, share.branch}, stop, work);
+}
+
+std::optional<std::string> read_document(const git::Clone& clone, std::string_view path) {
+    auto text = clone.read(std::string(path));
+    if (text && text->size() > packwiz::longest_document) throw ModpackError(std::string(path) + " is too long");
+    return text;
 }
 
 std::string version_in(const git::Clone& clone) {

@@ -150,7 +150,7 @@ struct Publisher {
 
     // Friends' launchers remember the key of their first installation.
     bool locks_friends_out(const git::Clone& clone, const Instance& published) const {
-        const auto link = clone.read(std::string(share_link_file));
+        const auto link = read_document(clone, share_link_file);
         const auto known = link ? share_in_link(*link).signing_key : std::nullopt;
         return is_set(known) && known != describe_share(launcher, published, false).signing_key;
     }

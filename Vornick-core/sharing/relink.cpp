@@ -15,6 +15,7 @@
 #include "Vornick-core/sharing/tokens.h"
 #include "base/image_type.h"
 #include "base/names.h"
+#include "base/trash.h"
 #include "packwiz/sync/address.h"
 
 #include <set>
@@ -30,7 +31,7 @@ const GitHostApi& host_of(const std::string& address) {
 }
 
 SharedConfigFile read_share_config(const git::Clone& clone) {
-    const auto text = clone.read(std::string(share_config_file));
+    const auto text = read_document(clone, share_config_file);
     if (!text) throw ModpackError("this repository wasn't shared from Vornick (no share config found)");
     try {
         return json::from_text<SharedConfigFile>(*text);
@@ -66,6 +67,16 @@ void write_files(const git::Clone& clone, const fs::path& folder) {
     });
 }
 
+// What the player had left out stays private, also where the repository does not know of it.
+void keep_left_out(ExportSelection& published, const ExportSelection& own) {
+    if (published.known_mods.empty()) return;  // then nothing is added to it
+    const std::set<std::string> chosen(own.mods.begin(), own.mods.end());
+    std::set<std::string> named(published.mods.begin(), published.mods.end());
+    named.insert(published.known_mods.begin(), published.known_mods.end());
+    for (const std::string& path : own.known_mods)
+        if (!chosen.contains(path) && named.insert(path).second) published.known_mods.push_back(path);
+}
+
 // Without it, the next publication would take the pack's icon from everybody.
 void take_icon(Launcher& launcher, const std::string& instance_id, const std::optional<std::string>& icon) {
     if (!icon || base::image_type(*icon).empty()) return;
@@ -75,11 +86,19 @@ void take_icon(Launcher& launcher, const std::string& instance_id, const std::op
     launcher.instances.set_icon(instance_id, image);
 }
 
-// One that the pack no longer has would come back with the next publication.
-void drop_icon(Launcher& launcher, const Instance& instance, const std::stop_token& stop) try {
-    if (pack_icon(launcher, instance, stop))
-        launcher.instances.change(instance.id, [](Instance& now) { now.icon.reset(); });
-} catch (const PackUnreachable&) {}  // nor could it be published
+// What differs here, the next publication would undo in the shared copy. The player may have chosen their own icon.
+void replace_icon(Launcher& launcher, const Instance& instance, const std::optional<std::string>& icon,
+                  const std::stop_token& stop) {
+    if (icon && base::image_type(*icon).empty()) return;
+    std::optional<std::string> own;
+    try {
+        own = pack_icon(launcher, instance, stop);
+    } catch (const PackUnreachable&) {}  // nor could it be published
+    if (own == icon) return;
+    if (own && instance.icon->starts_with('/')) base::move_to_trash(*instance.icon);
+    if (icon) take_icon(launcher, instance.id, icon);
+    else launcher.instances.change(instance.id, [](Instance& now) { now.icon.reset(); });
+}
 
 // Whether publishing would undo what the repository holds.
 bool differs(const Launcher& launcher, const std::string& instance_id, const std::stop_token& stop) {
@@ -107,14 +126,16 @@ PackShare relink_share(Launcher& launcher, const std::string& instance_id, const
     share.branch = found->branch;
     share.pack_url = api.raw_url(found->owner, found->name, found->branch, "pack.toml");
 
+    const std::optional<ExportConfig> own = published_config(launcher, instance);
     instance.share = share;
     ExportConfig config;
     std::optional<std::string> signing_key, icon;
     with_share_clone(launcher, instance, token, stop, [&](git::Clone& clone) {
         config = take_published_state(clone, share);
         icon = clone.read("icon.png");
-        if (const auto link = clone.read(std::string(share_link_file))) signing_key = share_in_link(*link).signing_key;
+        if (const auto link = read_document(clone, share_link_file)) signing_key = share_in_link(*link).signing_key;
     });
+    if (own) keep_left_out(config.selection, own->selection);
     config.id.clear();                                                             // the instance's own stay
     if (signing_key) find_signing_key(launcher.paths, instance_id, *signing_key);  // else publishing asks
     share.config_id = save_export_config(launcher.paths, instance_id, std::move(config)).id;
@@ -153,6 +174,7 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
     Instance follower = instance;
     follower.pack = PackwizPack{packwiz::local_url(files.path() / "pack.toml"), config.unsup};
     follower.unsup_public_key.reset();  // the player's own account vouches for it
+    bool has_all = false;
     const auto install = [&] {
         with_modpack_errors([&] {
             packwiz::SyncOptions options = sync_options(launcher, follower);
@@ -161,20 +183,22 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
             options.side = packwiz::SyncSide::all;
             options.optional.metafiles = all_parts;
             options.on_installed = follow_installed(launcher, instance_id);
-            launcher.pack_installer().sync(options, true, as_launch_progress(instance_id, on_progress), stop);
+            const packwiz::Synchronised now =
+                launcher.pack_installer().sync(options, true, as_launch_progress(instance_id, on_progress), stop);
+            has_all = now.manifest.failed.empty();
         });
         restore_pack_content(launcher, instance_id);
     };
     if (follows_pack(launcher, instance)) install();
     else install_as_players(launcher, instance_id, install);
-    if (icon) take_icon(launcher, instance_id, icon);
-    else drop_icon(launcher, instance, stop);
+    replace_icon(launcher, instance, icon, stop);
+    if (const auto own = published_config(launcher, instance)) keep_left_out(config.selection, own->selection);
     config.id = share.config_id;
     save_export_config(launcher.paths, instance_id, std::move(config));
     launcher.instances.change(instance_id, [&](Instance& now) {
         if (now.share != share) return;
         now.share = published;
-        now.behind_share = false;
+        now.behind_share = !has_all;  // publishing would take from friends what could not be had
     });
 }
 

@@ -243,6 +243,40 @@ TEST_CASE("two computers publish the same pack in turn, and neither undoes what 
     CHECK_FALSE(has_unpublished_changes(other, "b"));
 }
 
+TEST_CASE("a synchronisation neither publishes what was left out nor takes from friends what it could not get") {
+    Sharing all;
+    const std::string address = all.publish().share.value().repo_url;
+    all.launcher.instances.create({.id = "b", .name = "b", .minecraft_version = "1.20.1", .modpack_locked = false});
+    relink_share(all.launcher, "b", address);
+    const auto sync = [&](const std::string& id) {
+        sync_from_shared(all.launcher, id, [](const LaunchProgress&) {}, {});
+    };
+    const auto publish = [&](const std::string& id) {
+        return publish_pack(all.launcher, {.instance_id = id}, [](const auto&) {});
+    };
+    const std::string metafile = all.published().at("mods/lamps.pw.toml");
+    const std::size_t jar = metafile.find("/", metafile.find("http://") + 7);
+    const std::string lamps = metafile.substr(jar, metafile.find_first_of("\"'", jar) - jar);
+    all.server.serve(lamps, {.status = 404});
+    sync("b");
+    CHECK(publish("b").newer);
+    CHECK(all.published().contains("mods/lamps.pw.toml"));
+    all.server.serve(lamps, {.body = base::read_file(all.game("a") / "mods/lamps.jar")});
+    sync("b");
+    all.write("b", "scripts/new.zs", "of the second");
+    CHECK_FALSE(publish("b").needs_confirm);
+
+    all.install_mod("modrinth", "private.jar");
+    ExportConfig config = export_configs(all.launcher.paths, "a").at(0);
+    config.selection.known_mods.push_back("mods/private.jar");
+    save_export_config(all.launcher.paths, "a", config);
+    CHECK(publish("a").newer);
+    sync("a");
+    CHECK_FALSE(publish("a").needs_confirm);
+    CHECK(all.published().contains("scripts/new.zs"));
+    CHECK_FALSE(all.published().contains("mods/private.pw.toml"));
+}
+
 TEST_CASE("what tells of the player is named before it is uploaded") {
     Sharing all;
     for (const char* path : {"saves/Home/level.dat", "saves/Home/region/r.mca", "logs/latest.log", "screenshots/a.png"})

@@ -32,7 +32,7 @@ public:
         std::unordered_map<std::size_t, int> scores;
         int most = 0;
         for (const std::string& sign : signs)
-            if (const auto found = by_sign_.find(sign); found != by_sign_.end())
+            if (const auto found = by_sign_.find(sign); found != by_sign_.end() && found->second.size() <= most_alike)
                 for (const std::size_t i : found->second) most = std::max(most, scores[i] += weight(sign));
         for (const auto& [i, score] : scores)
             if (score == most && score > matches[i].score) matches[i] = {old, score};
@@ -46,6 +46,8 @@ public:
     std::vector<Match> matches;
 
 private:
+    static constexpr std::size_t most_alike = 100;  // what more parts share tells none of them, and takes long
+
     std::unordered_map<std::string_view, std::vector<std::size_t>> by_sign_;
 };
 
@@ -151,9 +153,13 @@ ChosenParts PartChoice::among(const std::vector<Part>& parts) const {
     if (!last.choices && ids)
         for (const std::string& id : last.optional) known.push_back(answer_for(id, last));
     std::vector<Answer> answers;
-    for (PartAnswer& one : known) answers.push_back({one, ids ? std::optional(ids->contains(one.id)) : std::nullopt});
+    std::set<std::string_view> answered;
+    for (const PartAnswer& one : known) {
+        answers.push_back({one, ids ? std::optional(ids->contains(one.id)) : std::nullopt});
+        answered.insert(one.id);
+    }
     for (const std::string& id : ids.value_or(std::set<std::string>()))
-        if (!std::ranges::count(known, id, &PartAnswer::id)) answers.push_back({answer_for(id, last), true, false});
+        if (!answered.contains(id)) answers.push_back({answer_for(id, last), true, false});
     const auto says = [&](const std::string& id) {
         return ids && ids->contains(id) ? std::optional(true) : std::nullopt;
     };

@@ -118,6 +118,8 @@ test('a command acts on what was named, or on nothing', () => {
   for (const [text, id] of cases) expect([text, found(text)]).toEqual([text, id])
   // What the palette offers leads where it says.
   expect(suggest(kind, things, ({ id }) => id).map(({ value }) => found(tokenize(value)[0]!))).toEqual(things.map(({ id }) => id))
+  const hidden = [...things, { name: 'Twin-2', id: 'x' }] // "twin-2" is its name now, so that nothing leads to the second twin
+  expect(suggest(kind, hidden, ({ id }) => id).map(({ hint }) => hint)).toEqual(['harbour', 'castle', 'twin', 'mill-2', 'mill', 'old-inn', 'x'])
 
   const byName = { what: 'world', name: kind.name }
   expect(found('mill-2', byName)).toBe('No world matching "mill-2".')

@@ -42,7 +42,7 @@ export function findByName<T>({ what, name, id }: Kind<T>, items: readonly T[], 
   throw new Error(`No ${what} matching "${text}".`)
 }
 
-/** Each by its name, or by its id where the name leads to another one or to several. */
+/** Each by its name, or by its id where the name leads to another one or to several. Nothing may lead to another one. */
 export function suggest<T>(kind: Kind<T>, items: readonly T[], hint: (item: T) => string): Suggestion[] {
   const leadsTo = (item: T, text: string) => {
     try {
@@ -51,9 +51,10 @@ export function suggest<T>(kind: Kind<T>, items: readonly T[], hint: (item: T) =
       return false
     }
   }
-  return items.map(item => {
-    const byName = quoted(kind.name(item))
-    return { value: kind.id && !leadsTo(item, byName) ? quoted(kind.id(item)) : byName, label: kind.name(item), hint: hint(item) }
+  return items.flatMap(item => {
+    const texts = [kind.name(item), ...(kind.id ? [kind.id(item)] : [])].map(quoted)
+    const value = texts.find(text => leadsTo(item, text)) ?? (kind.id ? undefined : texts[0])
+    return value === undefined ? [] : [{ value, label: kind.name(item), hint: hint(item) }]
   })
 }
 
