@@ -42,7 +42,7 @@ export function SavedSetups({ setup, disabled, onLeave }: Props) {
             <span className="min-w-0">
               <span className="block truncate text-fg">{config.name}</span>
               <span className="block truncate text-2xs text-muted">
-                {t(formatOf(config.format).label)} · {t('instanceSettings.export.fileCount', { count: countOf(config) })}
+                {t(formatOf(config.format).label)} · {t('instanceSettings.export.modal.modCount', { count: config.selection.mods.length })}
               </span>
             </span>
           </button>
@@ -74,8 +74,6 @@ export function SavedSetups({ setup, disabled, onLeave }: Props) {
     </nav>
   )
 }
-
-export const countOf = ({ selection }: ExportConfig) => selection.mods.length + selection.files.length
 
 /** Keeps the setup for another time: under its name, or under one that it asks for. */
 export function SaveButton({ setup, disabled }: { setup: ExportSetup; disabled: boolean }) {

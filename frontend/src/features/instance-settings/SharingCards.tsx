@@ -87,7 +87,7 @@ export function ExportCard({ instance, onShare, onExport }: ExportProps) {
             {isShared && <Badge tone="accent">{provider}</Badge>}
           </span>
           <span className="block text-2xs text-muted">
-            {formats[format]} · {t('instanceSettings.export.fileCount', { count: selection.mods.length + selection.files.length })}
+            {formats[format]} · {t('instanceSettings.export.modal.modCount', { count: selection.mods.length })}
           </span>
         </button>
         <IconButton
