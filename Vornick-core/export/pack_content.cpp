@@ -14,6 +14,7 @@
 #include "packwiz/hash.h"
 #include "packwiz/parallel.h"
 #include "packwiz/sync/content_folder.h"
+#include "packwiz/sync/pack_files.h"
 
 #include <algorithm>
 #include <charconv>
@@ -85,7 +86,7 @@ std::vector<Candidate> candidates(const Launcher& launcher, const PackRequest& r
     std::map<std::string, Candidate> found;
     for (InstalledMod& mod : installed) {
         // Where no provider knows it any more, it is one of the files, and left out all the same.
-        if (known.contains(mod.path) && !chosen.contains(mod.path)) left_out.insert(mod.path);
+        if (known.contains(mod.path) && !chosen.contains(mod.path)) left_out.insert({mod.path, mod.path + ".disabled"});
         if (!mod.enabled || !chosen.contains(mod.path)) continue;
         const std::string path = mod.path;
         found.emplace(path, candidate(std::move(mod), game_folder, request, selection));
@@ -223,9 +224,12 @@ void PackContent::leave_out(const std::function<bool(const std::string&)>& is_ne
 
 std::vector<std::string> embedded_content(const PackContent& content) {
     std::vector<std::string> out;
-    for (const PackItem& item : content.items)
-        if (const auto known = packwiz::content_at(item.path); known && item.is_embedded())
+    for (const PackItem& item : content.items) {
+        std::string path = item.path;
+        if (path.ends_with(packwiz::off_ending)) path.resize(path.size() - packwiz::off_ending.size());
+        if (const auto known = packwiz::content_at(path); known && item.is_embedded())
             out.push_back(item.name.empty() ? known->name : item.name);
+    }
     return out;
 }
 

@@ -108,6 +108,8 @@ TEST_CASE_FIXTURE(Exports, "a mod that no provider knows here is chosen or left 
     CHECK(list(content_of(wanted)) == Texts{"mods/a.jar"});
     wanted.selection.files = {"mods"};
     CHECK(list(content_of(wanted)) == Texts{"mods/a.jar", "mods/c.jar"});
+    fs::rename(game("a") / "mods/b.jar", game("a") / "mods/b.jar.disabled");
+    CHECK(list(content_of(wanted)) == Texts{"mods/a.jar", "mods/c.jar"});
 }
 
 TEST_CASE_FIXTURE(Exports, "a pack names the loader version that the instance plays with") {

@@ -54,7 +54,10 @@ TEST_CASE("who opens a published pack's link gets the same game, and its updates
 
 TEST_CASE("a file without a source is uploaded once its player has agreed to that very list") {
     Sharing all;
-    all.write("a", "mods/own.jar", "mine");
+    std::string path = "mods/own.jar";
+    SUBCASE("switched on") {}
+    SUBCASE("switched off") { path += ".disabled"; }
+    all.write("a", path, "mine");
     PublishResult answer = all.publish();
     CHECK(answer.needs_confirm);
     CHECK(answer.embedded == std::vector<std::string>{"own.jar"});
@@ -65,7 +68,7 @@ TEST_CASE("a file without a source is uploaded once its player has agreed to tha
     CHECK(all.publish(answer.embedded).embedded.size() == 2);
     base::fs::remove(all.game("a") / "mods/another.jar");
     CHECK_FALSE(all.publish(answer.embedded).needs_confirm);
-    CHECK(all.published().at("mods/own.jar") == "mine");
+    CHECK(all.published().at(path) == "mine");
 }
 
 TEST_CASE("files that are called like the share's own stay with their player, and friends can install the others") {
