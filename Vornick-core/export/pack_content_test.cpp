@@ -77,20 +77,23 @@ TEST_CASE_FIXTURE(Exports, "a lookup that fails ends the build, and only an unkn
 
 TEST_CASE_FIXTURE(Exports, "what was chosen of a mod holds for its next version, and new mods are included") {
     const std::string old = install_mod("modrinth", "fabric-lamps-0.5.8+mc1.20.1.jar"),
-                      removed = install_mod("modrinth", "x-1.jar"), unwanted = install_mod("modrinth", "other-1.0.jar");
+                      removed = install_mod("modrinth", "x-1.jar");
+    Texts gone = {old}, known = {old, removed};
+    for (const char* unwanted : {"other-1.0.jar", "plain.jar", "numbered-1.0.jar"})
+        known.push_back(gone.emplace_back(install_mod("modrinth", unwanted)));
     PackRequest saved = request();
     saved.unsup = true;
-    saved.selection = {
-        .mods = {old, removed}, .known_mods = {old, removed, unwanted}, .optional = {{old, {false, "!"}}}};
+    saved.selection = {.mods = {old, removed}, .known_mods = known, .optional = {{old, {false, "!"}}}};
     fs::remove(game("a") / removed);
     bool stays = false;
     SUBCASE("in place of the old one") {}
     SUBCASE("beside the old one, which is switched off") { stays = true; }
-    for (const std::string& path : {old, unwanted}) {
+    for (const std::string& path : gone) {
         if (stays) fs::rename(game("a") / path, game("a") / (path + ".disabled"));
         else fs::remove(game("a") / path);
     }
-    for (const char* name : {"fabric-lamps-0.5.11+mc1.20.1.jar", "other-1.1.jar", "new.jar"})
+    for (const char* name :
+         {"fabric-lamps-0.5.11+mc1.20.1.jar", "other-1.1.jar", "plain-2.0.jar", "numbered.jar", "new.jar"})
         install_mod("modrinth", name);
 
     const PackContent content = content_of(saved);

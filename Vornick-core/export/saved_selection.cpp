@@ -17,7 +17,8 @@ PathSet named_in(const ExportSelection& selection) {
     return out;
 }
 
-// "mods/fabric-api" of "mods/fabric-api-0.92.2+1.20.1.jar". The page has the same rule, nameOf().
+// "mods/fabric-api" of "mods/fabric-api-0.92.2+1.20.1.jar" and of "mods/fabric-api.jar". The page has the same rule,
+// nameOf().
 std::string name_without_version(const std::string& path) {
     const std::string name = base::ascii_lower(path);
     constexpr const char* separators = " +-_";
@@ -28,7 +29,7 @@ std::string name_without_version(const std::string& path) {
             if (version.starts_with(prefix)) version.remove_prefix(prefix.size());
         if (!version.empty() && version[0] >= '0' && version[0] <= '9') return name.substr(0, end);
     }
-    return name;
+    return name.ends_with(".jar") || name.ends_with(".zip") ? name.substr(0, name.size() - 4) : name;
 }
 
 template <class Value>

@@ -63,8 +63,11 @@ export function storedDraft({ selection, unsup, sign, sign_format }: StoredChoic
   }
 }
 
-/** "mods/fabric-api" of "mods/fabric-api-0.92.2+1.20.1.jar". The core has the same rule, name_without_version(). */
-const nameOf = (path: string) => path.toLowerCase().replace(/[ +_-](v|mc)?\d[^/]*$/, '')
+/**
+ * "mods/fabric-api" of "mods/fabric-api-0.92.2+1.20.1.jar" and of "mods/fabric-api.jar". The core has the same rule,
+ * name_without_version().
+ */
+const nameOf = (path: string) => path.toLowerCase().replace(/([ +_-](v|mc)?\d[^/]*|\.(jar|zip))$/, '')
 
 /** Finds the mods again whose files have another name since their update. */
 export function withUpdatedMods(draft: Draft, { mods, files }: Content): Draft {

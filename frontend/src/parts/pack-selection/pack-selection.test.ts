@@ -103,13 +103,18 @@ test('a mod that the pack carries itself is one of the files on the next compute
 })
 
 test('an update of a mod changes nothing about it', () => {
-  const old = 'mods/fabric-lamps-mc1.20.1-0.5.8+mc1.20.1.jar'
-  const now = 'mods/fabric-lamps-mc1.20.1-0.5.11+mc1.20.1.jar'
-  const before = withMode(usualDraft(content(old, maps), true), old, 'optional')
-  const after = content(now, maps)
-  const draft = withNewMods(withUpdatedMods({ ...before, mods: new Set([maps]) }, after), after)
-  expect([...draft.mods]).toEqual([maps])
-  expect(modeOf(draft, now)).toBe('optional')
+  const cases = [
+    ['mods/fabric-lamps-mc1.20.1-0.5.8+mc1.20.1.jar', 'mods/fabric-lamps-mc1.20.1-0.5.11+mc1.20.1.jar'],
+    ['mods/lamps.jar', 'mods/lamps-2.0.jar'],
+    ['mods/lamps-2.0.jar', 'mods/lamps.jar'],
+  ] as const
+  for (const [old, now] of cases) {
+    const before = withMode(usualDraft(content(old, maps), true), old, 'optional')
+    const after = content(now, maps)
+    const draft = withNewMods(withUpdatedMods({ ...before, mods: new Set([maps]) }, after), after)
+    expect([...draft.mods]).toEqual([maps])
+    expect(modeOf(draft, now)).toBe('optional')
+  }
 })
 
 const group = (name: string, choices: string[]): FlavorGroupSpec => ({
