@@ -54,6 +54,9 @@ public:
         if (const auto* embedded = std::get_if<Embedded>(&item.source))
             return add({item.path, item.file, item.size}, embedded->sha256, false);
         const std::string text = base::to_toml(metafile_of(item));
+        if (text.size() > longest_metafile || (metafiles_size_ += text.size()) > most_metafiles)
+            throw Error("the descriptions of this pack's mods are longer than launchers can install. Shorten that of " +
+                        item.name);
         PackFile file{sibling_path(item.path, unused_stem(item) + ".pw.toml"), text};
         if (!item.flavors.empty() && !paths_.contains(file.path)) flavors_['/' + file.path] = item.flavors;
         add(std::move(file), base::hex_digest(base::DigestKind::sha256, text), true);
@@ -92,6 +95,7 @@ private:
     std::map<std::string, std::set<std::string>> projects_;  // by stem
     std::set<std::string> paths_, stems_;
     std::vector<PackFile> files_;
+    std::uint64_t metafiles_size_ = 0;
     model::Index index_;
     std::map<std::string, std::vector<std::string>> flavors_;
 };

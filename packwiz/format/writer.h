@@ -74,7 +74,7 @@ struct UnsupExport {
 std::set<std::string> document_names(bool has_icon, bool has_flavors);
 
 // In the order for an archive: pack.toml and what belongs to it come first. Of items with the same path the first one
-// counts. Throws Error when there are more of them than a launcher would read.
+// counts. Throws Error when there are more of them, or longer descriptions, than a launcher would read.
 std::vector<PackFile> pack_entries(const PackMeta&, const std::vector<PackItem>&, std::optional<std::string> icon,
                                    const std::optional<UnsupExport>&);
 

@@ -121,6 +121,22 @@ TEST_CASE("a pack has no more files than can be installed") {
                          Error);
 }
 
+TEST_CASE("a pack describes its mods no longer than can be installed") {
+    const auto pack = [](int mods, std::size_t length) {
+        std::vector<PackItem> items;
+        for (int i = 0; i < mods; ++i) {
+            items.push_back(sodium_at("mods/" + std::to_string(i) + ".jar"));
+            items.back().option = model::ModOption{true, true, std::string(length, 'x')};
+        }
+        return pack_entries({}, items, {}, {}).size();
+    };
+    const char* const error =
+        "the descriptions of this pack's mods are longer than launchers can install. Shorten that of Sodium";
+    CHECK(pack(100, 60'000) == 102);
+    CHECK_THROWS_WITH_AS(pack(1, 70'000), error, Error);
+    CHECK_THROWS_WITH_AS(pack(150, 60'000), error, Error);
+}
+
 TEST_CASE("metafiles get plain names of their own") {
     std::vector<PackItem> mods;
     for (const char* name :
