@@ -201,16 +201,20 @@ TEST_CASE_FIXTURE(Exported, "an export names the mods that it cannot leave to th
 }
 
 TEST_CASE_FIXTURE(Exported, "an export names the files that would take the place of the pack's own") {
-    for (const char* path : {"pack.toml", "icon.png"}) write("a", path, "the player's");
+    install_mod("modrinth", "torches_1.0.jar");
+    constexpr const char* metafile = "mods/torches.pw.toml";
+    for (const char* path : {"pack.toml", "icon.png", metafile}) write("a", path, "the player's");
     for (const ExportFormat format : {ExportFormat::packwiz, ExportFormat::modrinth}) {
         PackRequest wanted = request(format);
-        wanted.selection.files = {"pack.toml", "icon.png"};
+        wanted.selection.files = {"pack.toml", "icon.png", "mods"};
         std::vector<std::string> named;
         written.push_back(
             export_pack(launcher, wanted, {}, [&](const ExportProgress& report) { named = report.left_out; }));
         const bool is_packwiz = format == ExportFormat::packwiz;
-        CHECK(named == (is_packwiz ? std::vector<std::string>{"pack.toml"} : std::vector<std::string>()));
-        CHECK(base::ZipFile(written.back()).read(is_packwiz ? "icon.png" : "overrides/pack.toml") == "the player's");
+        CHECK(named == (is_packwiz ? std::vector<std::string>{metafile, "pack.toml"} : std::vector<std::string>()));
+        const base::ZipFile pack(written.back());
+        CHECK(pack.read(is_packwiz ? "icon.png" : "overrides/pack.toml") == "the player's");
+        if (is_packwiz) CHECK(pack.read(metafile).value_or("").find("torches_1.0.jar") != std::string::npos);
     }
 }
 

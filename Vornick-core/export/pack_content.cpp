@@ -11,8 +11,10 @@
 #include "base/cancelled.h"
 #include "base/names.h"
 #include "base/text.h"
+#include "packwiz/content_kinds.h"
 #include "packwiz/hash.h"
 #include "packwiz/parallel.h"
+#include "packwiz/sync/address.h"
 #include "packwiz/sync/content_folder.h"
 #include "packwiz/sync/pack_files.h"
 
@@ -208,7 +210,11 @@ PackContent pack_content(const Launcher& launcher, const PackRequest& request, c
         for (Candidate& one : all) out.items.push_back(std::move(one.item));
         if (request.format == ExportFormat::packwiz) {
             const auto documents = packwiz::document_names(out.icon.has_value(), request.unsup);
-            out.leave_out([&](const std::string& path) { return documents.contains(path); });
+            out.leave_out([&](const std::string& path) {
+                const bool is_metafile =
+                    packwiz::is_content_folder(packwiz::top_dir(path)) && path.ends_with(".pw.toml");
+                return is_metafile || documents.contains(path);
+            });
         }
         return out;
     });
