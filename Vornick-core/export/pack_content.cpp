@@ -85,15 +85,18 @@ std::vector<Candidate> candidates(const Launcher& launcher, const PackRequest& r
     const PathSet chosen(selection.mods.begin(), selection.mods.end()),
         known(selection.known_mods.begin(), selection.known_mods.end());
     PathSet left_out = files_of_content(installed);
+    // Where no provider knows it (any more), it is one of the files, and left out or chosen all the same.
+    for (const std::string& path : known)
+        if (!chosen.contains(path)) left_out.insert({path, path + ".disabled"});
+    std::vector<std::string> files = selection.files;
+    files.insert(files.end(), chosen.begin(), chosen.end());
     std::map<std::string, Candidate> found;
     for (InstalledMod& mod : installed) {
-        // Where no provider knows it any more, it is one of the files, and left out all the same.
-        if (known.contains(mod.path) && !chosen.contains(mod.path)) left_out.insert({mod.path, mod.path + ".disabled"});
         if (!mod.enabled || !chosen.contains(mod.path)) continue;
         const std::string path = mod.path;
         found.emplace(path, candidate(std::move(mod), game_folder, request, selection));
     }
-    for (FoundFile& file : chosen_files(game_folder, left_out, selection.files)) {
+    for (FoundFile& file : chosen_files(game_folder, left_out, files)) {
         if (file.file != game_folder / file.path || !base::is_safe_path(file.path))
             throw ModpackError("other computers cannot have a file called " + file.path +
                                ". Rename it, or leave it out of the pack");

@@ -3,6 +3,7 @@
 #include "Vornick-core/content/changes.h"
 #include "Vornick-core/content/players_pack.h"
 #include "Vornick-core/error.h"
+#include "Vornick-core/export/file_tree.h"
 #include "Vornick-core/export/icon.h"
 #include "Vornick-core/export/signing_key.h"
 #include "Vornick-core/packs/modpack.h"
@@ -17,6 +18,7 @@
 #include "base/names.h"
 #include "base/trash.h"
 #include "packwiz/sync/address.h"
+#include "packwiz/sync/pack_files.h"
 
 #include <set>
 #include <utility>
@@ -67,14 +69,31 @@ void write_files(const git::Clone& clone, const fs::path& folder) {
     });
 }
 
-// What the player had left out stays private, also where the repository does not know of it.
-void keep_left_out(ExportSelection& published, const ExportSelection& own) {
-    if (published.known_mods.empty()) return;  // then nothing is added to it
-    const std::set<std::string> chosen(own.mods.begin(), own.mods.end());
-    std::set<std::string> named(published.mods.begin(), published.mods.end());
+// What the player had left out stays private, also where the repository does not know of it. `parts`: what it holds.
+void keep_left_out(const Launcher& launcher, const Instance& instance, const std::set<std::string>& parts,
+                   ExportSelection& published) {
+    const auto config = published_config(launcher, instance);
+    if (!config) return;
+    const ExportSelection& own = config->selection;
+    const auto files = [&](const std::vector<std::string>& chosen) {
+        PathSet out;
+        for (const FoundFile& file : chosen_files(launcher.paths.instance_game_dir(instance.id), {}, chosen))
+            out.insert(file.path.substr(
+                0, file.path.size() - (file.path.ends_with(packwiz::off_ending) ? packwiz::off_ending.size() : 0)));
+        return out;
+    };
+    PathSet left_out(own.known_mods.begin(), own.known_mods.end());
+    if (published.known_mods.empty()) left_out.insert(own.mods.begin(), own.mods.end());  // nothing is added to it
+    else
+        for (const std::string& path : own.mods) left_out.erase(path);
+    const PathSet chosen = files(own.files), mods(own.mods.begin(), own.mods.end());
+    for (const std::string& path : files(published.files))
+        if (!chosen.contains(path) && !mods.contains(path)) left_out.insert(path);
+    PathSet named(published.mods.begin(), published.mods.end());
     named.insert(published.known_mods.begin(), published.known_mods.end());
-    for (const std::string& path : own.known_mods)
-        if (!chosen.contains(path) && named.insert(path).second) published.known_mods.push_back(path);
+    for (const std::string& path : std::set<std::string>(left_out.begin(), left_out.end()))
+        if (!named.contains(path) && !parts.contains(path) && !parts.contains(path + std::string(packwiz::off_ending)))
+            published.known_mods.push_back(path);
 }
 
 // Without it, the next publication would take the pack's icon from everybody.
@@ -126,16 +145,18 @@ PackShare relink_share(Launcher& launcher, const std::string& instance_id, const
     share.branch = found->branch;
     share.pack_url = api.raw_url(found->owner, found->name, found->branch, "pack.toml");
 
-    const std::optional<ExportConfig> own = published_config(launcher, instance);
+    const Instance before = instance;
     instance.share = share;
     ExportConfig config;
     std::optional<std::string> signing_key, icon;
+    std::set<std::string> parts;
     with_share_clone(launcher, instance, token, stop, [&](git::Clone& clone) {
         config = take_published_state(clone, share);
         icon = clone.read("icon.png");
+        for (const auto& [path, id] : clone.file_ids()) parts.insert(path);
         if (const auto link = read_document(clone, share_link_file)) signing_key = share_in_link(*link).signing_key;
     });
-    if (own) keep_left_out(config.selection, own->selection);
+    keep_left_out(launcher, before, parts, config.selection);
     config.id.clear();                                                             // the instance's own stay
     if (signing_key) find_signing_key(launcher.paths, instance_id, *signing_key);  // else publishing asks
     share.config_id = save_export_config(launcher.paths, instance_id, std::move(config)).id;
@@ -171,6 +192,7 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
         write_files(clone, files.path());
         for (const auto& [path, id] : clone.file_ids()) all_parts.insert(path);
     });
+    keep_left_out(launcher, instance, all_parts, config.selection);  // before there is more
     Instance follower = instance;
     follower.pack = PackwizPack{packwiz::local_url(files.path() / "pack.toml"), config.unsup};
     follower.unsup_public_key.reset();  // the player's own account vouches for it
@@ -192,7 +214,6 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
     if (follows_pack(launcher, instance)) install();
     else install_as_players(launcher, instance_id, install);
     replace_icon(launcher, instance, icon, stop);
-    if (const auto own = published_config(launcher, instance)) keep_left_out(config.selection, own->selection);
     config.id = share.config_id;
     save_export_config(launcher.paths, instance_id, std::move(config));
     launcher.instances.change(instance_id, [&](Instance& now) {

@@ -269,12 +269,25 @@ TEST_CASE("a synchronisation neither publishes what was left out nor takes from 
     all.install_mod("modrinth", "private.jar");
     ExportConfig config = export_configs(all.launcher.paths, "a").at(0);
     config.selection.known_mods.push_back("mods/private.jar");
+    all.write("a", "scripts/private.zs", "private");
+    config.selection.files = {"scripts/lamps.zs"};
     save_export_config(all.launcher.paths, "a", config);
     CHECK(publish("a").newer);
     sync("a");
     CHECK_FALSE(publish("a").needs_confirm);
     CHECK(all.published().contains("scripts/new.zs"));
     CHECK_FALSE(all.published().contains("mods/private.pw.toml"));
+    CHECK_FALSE(all.published().contains("scripts/private.zs"));
+
+    // Also what was left out before there was a share.
+    all.launcher.instances.create({.id = "c", .name = "c", .minecraft_version = "1.20.1", .modpack_locked = false});
+    all.write("c", "scripts/mine.zs", "private");
+    save_export_config(all.launcher.paths, "c", {.id = "share", .name = "c"});
+    relink_share(all.launcher, "c", address);
+    sync("c");
+    CHECK_FALSE(publish("c").needs_confirm);
+    CHECK(all.published().contains("scripts/new.zs"));
+    CHECK_FALSE(all.published().contains("scripts/mine.zs"));
 }
 
 TEST_CASE("what tells of the player is named before it is uploaded") {

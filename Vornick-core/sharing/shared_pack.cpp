@@ -13,9 +13,9 @@
 namespace Vornick_core {
 
 std::optional<ExportConfig> published_config(const Launcher& launcher, const Instance& instance) {
-    if (!instance.share) return std::nullopt;
+    const std::string id = instance.share ? instance.share->config_id : std::string(first_share_config);
     std::vector<ExportConfig> configs = export_configs(launcher.paths, instance.id);
-    const auto found = std::ranges::find(configs, instance.share->config_id, &ExportConfig::id);
+    const auto found = std::ranges::find(configs, id, &ExportConfig::id);
     return found == configs.end() ? std::nullopt : std::optional(std::move(*found));
 }
 

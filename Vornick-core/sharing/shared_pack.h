@@ -16,7 +16,7 @@ constexpr std::string_view first_share_config = "share";
 // The configuration with this id or, for a blank one, that of the instance's share. Makes a usual one when there is
 // none: others that the instance has may have come with somebody's pack.
 ExportConfig share_config(const Launcher&, const Instance&, const std::string& config_id);
-// That of the share record alone; nothing when it was deleted.
+// The same without making one.
 std::optional<ExportConfig> published_config(const Launcher&, const Instance&);
 
 PackContent shared_content(const Launcher&, const Instance&, const ExportConfig&, const std::stop_token&);
