@@ -51,12 +51,13 @@ bool ContentFolder::has_file(std::string_view path) const {
     return fs::is_regular_file(plain(path), ignored);
 }
 
-void ContentFolder::step_aside(std::string_view path) const {
+void ContentFolder::step_aside(std::string_view path, const std::set<std::string>& needed) const {
     const fs::path file = plain(path);
     fs::path name = file, aside = switched_off(path);
     if (file.extension() == ".disabled") aside = name = fs::path(file).replace_extension();
     const std::string stem = name.stem(), ending = name.extension().string() + ".disabled";
-    for (int number = 2; aside == name || !base::rename_if_free(file, aside); ++number)
+    const auto is_needed = [&] { return needed.contains(aside.lexically_relative(game_folder_).string()); };
+    for (int number = 2; aside == name || is_needed() || !base::rename_if_free(file, aside); ++number)
         aside.replace_filename(stem + " (" + std::to_string(number) + ")" + ending);
 }
 

@@ -5,7 +5,9 @@
 #include "base/file.h"
 #include "base/threads.h"
 
+#include <set>
 #include <stop_token>
+#include <string>
 #include <string_view>
 
 namespace packwiz {
@@ -27,8 +29,8 @@ public:
     bool has_file(std::string_view path) const;  // in plain; `path` may have the ending itself
 
     // Takes a file of the player's out of the way of the pack's: it stays beside it, off, under a free name. `path` may
-    // have the ending itself.
-    void step_aside(std::string_view path) const;
+    // have the ending itself. `needed`: names that are free only as long as others have not arrived.
+    void step_aside(std::string_view path, const std::set<std::string>& needed = {}) const;
 
     // Only files, never folders. False when the file is still there.
     static bool remove(const base::fs::path& file);

@@ -511,6 +511,16 @@ TEST_CASE_FIXTURE(SyncFixture, "a file of the player's is not taken for the pack
         sync();
         CHECK(tree(game) == Tree{{"mods/lamps.jar", "mine"}, {"mods/lamps.jar.disabled", "2"}});
     }
+    SUBCASE("in its place, while the pack brings both names") {
+        write("mods/lamps.jar", "mine");
+        pack.metafiles.clear();
+        pack.files = {{"mods/lamps.jar", "2"}, {"mods/lamps.jar.disabled", "old"}};
+        pack.publish("2");
+        sync();
+        CHECK(tree(game) == Tree{{"mods/lamps.jar", "2"},
+                                 {"mods/lamps.jar.disabled", "old"},
+                                 {"mods/lamps (2).jar.disabled", "mine"}});
+    }
 }
 
 TEST_CASE_FIXTURE(SyncFixture, "an update into a folder on another disk changes all or nothing") {

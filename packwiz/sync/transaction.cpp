@@ -252,7 +252,7 @@ private:
     void remove(const Departure& departure) {
         const fs::path file = content_.plain(departure.location);
         if (departure.is_changed) {
-            if (content_.has_file(departure.location)) content_.step_aside(departure.location);
+            if (content_.has_file(departure.location)) content_.step_aside(departure.location, arriving_);
         } else if (!ContentFolder::remove(file)) {
             throw base::FileError(file, {errno, std::generic_category()});
         }
@@ -264,7 +264,7 @@ private:
         const bool is_in_use = arrival.takes_place || arrival.overwrites;
         if (is_in_use && fs::exists(from, ignored) && content_.has_file(arrival.location) &&
             !(arrival.overwrites && base::move_to_trash(to)))
-            content_.step_aside(arrival.location);
+            content_.step_aside(arrival.location, arriving_);
         if (std::rename(from.c_str(), to.c_str()) == 0 || !fs::exists(from, ignored)) return;  // of thousands, most
         make_way(arrival.location);
         move_file(from, to);
@@ -275,13 +275,13 @@ private:
         std::error_code ignored;
         for (std::size_t slash = location.find('/'); slash != location.npos; slash = location.find('/', slash + 1))
             if (const std::string folder = location.substr(0, slash); content_.has_file(folder))
-                content_.step_aside(folder);
+                content_.step_aside(folder, arriving_);
         const fs::path to = content_.plain(location);
         base::create_folders(to.parent_path());
         if (!fs::is_directory(fs::symlink_status(to, ignored)) || remove_empty_folder(to)) return;
         const bool is_games_own = location.find('/') == location.npos;  // such as "saves"
         const bool is_world = world_of(location + '/').has_value();
-        if (!is_games_own && !is_world) content_.step_aside(location);
+        if (!is_games_own && !is_world) content_.step_aside(location, arriving_);
     }
 
     // A world is the player's from its first moment: it comes whole, and only where there is none.
