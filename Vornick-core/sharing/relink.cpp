@@ -18,6 +18,7 @@
 #include "base/names.h"
 #include "base/trash.h"
 #include "packwiz/sync/address.h"
+#include "packwiz/sync/content_folder.h"
 #include "packwiz/sync/pack_files.h"
 
 #include <set>
@@ -119,6 +120,21 @@ void replace_icon(Launcher& launcher, const Instance& instance, const std::optio
     else launcher.instances.change(instance.id, [](Instance& now) { now.icon.reset(); });
 }
 
+// Else a jar that was switched since it was published would be there twice. `published`: a folder with all parts.
+void switch_as_published(const fs::path& game_folder, const fs::path& published, const std::set<std::string>& parts) {
+    const packwiz::ContentFolder content(game_folder);
+    for (const std::string& part : parts) {
+        const bool is_off = part.ends_with(packwiz::off_ending);
+        const std::string path = part.substr(0, part.size() - (is_off ? packwiz::off_ending.size() : 0));
+        const std::string other = is_off ? path : path + std::string(packwiz::off_ending);
+        if (!packwiz::content_at(path) || parts.contains(other) || content.has_file(part) || !content.has_file(other) ||
+            base::read_file(content.plain(other)) != base::read_file(published / part))
+            continue;
+        if (is_off) content.switch_off(path);
+        else content.switch_on(path);
+    }
+}
+
 // Whether publishing would undo what the repository holds.
 bool differs(const Launcher& launcher, const std::string& instance_id, const std::stop_token& stop) {
     try {
@@ -211,6 +227,8 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
         });
         restore_pack_content(launcher, instance_id);
     };
+    with_io_errors(
+        [&] { switch_as_published(launcher.paths.instance_game_dir(instance_id), files.path(), all_parts); });
     if (follows_pack(launcher, instance)) install();
     else install_as_players(launcher, instance_id, install);
     replace_icon(launcher, instance, icon, stop);

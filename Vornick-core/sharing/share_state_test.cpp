@@ -121,6 +121,9 @@ TEST_CASE("what comes from the shared copy is its author's to change, and goes w
     save_export_config(all.launcher.paths, "a",
                        {.id = "share", .name = "b", .pack_name = "My Pack", .selection = selection});
     const PackShare first = all.publish({"own.jar"}).share.value();
+    set_content_enabled(all.launcher, "a", "mods/own.jar", false);
+    sync_from_shared(all.launcher, "a", [](const LaunchProgress&) {}, {});
+    CHECK_FALSE(has_unpublished_changes(all.launcher, "a"));  // it is on again, and not there twice
     all.launcher.instances.create({.id = "b", .name = "b", .minecraft_version = "1.20.1", .modpack_locked = false});
     relink_share(all.launcher, "b", first.repo_url);
     const auto sync = [&] { sync_from_shared(all.launcher, "b", [](const LaunchProgress&) {}, {}); };
