@@ -281,6 +281,7 @@ TEST_CASE("a synchronisation neither publishes what was left out nor takes from 
     CHECK(all.published().contains("scripts/new.zs"));
     CHECK_FALSE(all.published().contains("mods/private.pw.toml"));
     CHECK_FALSE(all.published().contains("scripts/private.zs"));
+    CHECK(all.published().at("Vornick.share.json").find("private.zs") == std::string::npos);
 
     // Also what was left out before there was a share.
     all.launcher.instances.create({.id = "c", .name = "c", .minecraft_version = "1.20.1", .modpack_locked = false});
