@@ -29,15 +29,12 @@ void check_path(const std::string& path) {
 // The page has names that are not UTF-8 with a mark in place of what is not. Finds the file that it means, or throws.
 std::string on_disk(const fs::path& game_folder, const std::string& path) {
     if (path.find("\uFFFD") == path.npos) return path;
-    constexpr std::string_view off = ".disabled";
     const fs::path folder = fs::path(path).parent_path();
     std::set<std::string> found;
     std::error_code error;
     for (fs::directory_iterator entry(game_folder / folder, error), end; !error && entry != end;
          entry.increment(error)) {
-        std::string name = entry->path().filename().string();
-        if (name.ends_with(off)) name.resize(name.size() - off.size());
-        const std::string candidate = (folder / name).string();
+        const std::string candidate = (folder / packwiz::when_on(entry->path().filename().string())).string();
         if (candidate == path) return path;
         if (base::as_utf8(candidate) == path) found.insert(candidate);
     }

@@ -233,12 +233,10 @@ void PackContent::leave_out(const std::function<bool(const std::string&)>& is_ne
 
 std::vector<std::string> embedded_content(const PackContent& content) {
     std::vector<std::string> out;
-    for (const PackItem& item : content.items) {
-        std::string path = item.path;
-        if (path.ends_with(packwiz::off_ending)) path.resize(path.size() - packwiz::off_ending.size());
-        if (const auto known = packwiz::content_at(path); known && item.is_embedded())
+    for (const PackItem& item : content.items)
+        if (const auto known = packwiz::content_at(std::string(packwiz::when_on(item.path)));
+            known && item.is_embedded())
             out.push_back(item.name.empty() ? known->name : item.name);
-    }
     return out;
 }
 

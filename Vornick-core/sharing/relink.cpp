@@ -79,8 +79,7 @@ void keep_left_out(const Launcher& launcher, const Instance& instance, const std
     const auto files = [&](const std::vector<std::string>& chosen) {
         PathSet out;
         for (const FoundFile& file : chosen_files(launcher.paths.instance_game_dir(instance.id), {}, chosen))
-            out.insert(file.path.substr(
-                0, file.path.size() - (file.path.ends_with(packwiz::off_ending) ? packwiz::off_ending.size() : 0)));
+            out.emplace(packwiz::when_on(file.path));
         return out;
     };
     PathSet left_out(own.known_mods.begin(), own.known_mods.end());
@@ -92,7 +91,7 @@ void keep_left_out(const Launcher& launcher, const Instance& instance, const std
         if (!chosen.contains(path) && !mods.contains(path)) left_out.insert(path);
     PathSet named(published.mods.begin(), published.mods.end());
     named.insert(published.known_mods.begin(), published.known_mods.end());
-    for (const std::string& path : std::set<std::string>(left_out.begin(), left_out.end()))
+    for (const std::string& path : std::set<std::string>(left_out.begin(), left_out.end()))  // in order
         if (!named.contains(path) && !parts.contains(path) && !parts.contains(path + std::string(packwiz::off_ending)))
             published.known_mods.push_back(path);
 }
@@ -124,8 +123,8 @@ void replace_icon(Launcher& launcher, const Instance& instance, const std::optio
 void switch_as_published(const fs::path& game_folder, const fs::path& published, const std::set<std::string>& parts) {
     const packwiz::ContentFolder content(game_folder);
     for (const std::string& part : parts) {
-        const bool is_off = part.ends_with(packwiz::off_ending);
-        const std::string path = part.substr(0, part.size() - (is_off ? packwiz::off_ending.size() : 0));
+        const std::string path(packwiz::when_on(part));
+        const bool is_off = path != part;
         const std::string other = is_off ? path : path + std::string(packwiz::off_ending);
         if (!packwiz::content_at(path) || parts.contains(other) || content.has_file(part) || !content.has_file(other) ||
             base::read_file(content.plain(other)) != base::read_file(published / part))

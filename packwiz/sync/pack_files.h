@@ -15,6 +15,11 @@ namespace packwiz {
 
 inline constexpr std::string_view off_ending = ".disabled";
 
+// "mods/a.jar", also of "mods/a.jar.disabled".
+constexpr std::string_view when_on(std::string_view path) {
+    return path.ends_with(off_ending) ? path.substr(0, path.size() - off_ending.size()) : path;
+}
+
 // "saves/My World" of a file in that world.
 std::optional<std::string> world_of(std::string_view path);
 
