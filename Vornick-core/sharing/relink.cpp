@@ -82,7 +82,7 @@ void keep_left_out(const Launcher& launcher, const Instance& instance, const std
             out.emplace(packwiz::when_on(file.path));
         return out;
     };
-    PathSet left_out(own.known_mods.begin(), own.known_mods.end());
+    std::set<std::string> left_out(own.known_mods.begin(), own.known_mods.end());
     if (published.known_mods.empty()) left_out.insert(own.mods.begin(), own.mods.end());  // nothing is added to it
     else
         for (const std::string& path : own.mods) left_out.erase(path);
@@ -91,7 +91,7 @@ void keep_left_out(const Launcher& launcher, const Instance& instance, const std
         if (!chosen.contains(path) && !mods.contains(path)) left_out.insert(path);
     PathSet named(published.mods.begin(), published.mods.end());
     named.insert(published.known_mods.begin(), published.known_mods.end());
-    for (const std::string& path : std::set<std::string>(left_out.begin(), left_out.end()))  // in order
+    for (const std::string& path : left_out)
         if (!named.contains(path) && !parts.contains(path) && !parts.contains(path + std::string(packwiz::off_ending)))
             published.known_mods.push_back(path);
 }
