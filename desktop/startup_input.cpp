@@ -34,6 +34,9 @@ std::optional<std::string> pack_file(std::span<const std::string> arguments, con
 std::string as_word(std::string argument) {
     if (!argument.empty() && argument.find_first_of(" \t\n;'\"") == std::string::npos) return argument;
     if (argument == ";") return argument;  // between two commands
+    const auto name_end = argument.find_first_of("= \t\n;'\"");
+    if (argument.starts_with("--") && name_end != std::string::npos && argument[name_end] == '=')
+        return argument.substr(0, name_end + 1) + as_word(argument.substr(name_end + 1));  // a quoted name is a value
     if (argument.find('"') == std::string::npos) return '"' + argument + '"';
     std::replace(argument.begin(), argument.end(), '\'', '"');  // names are found with either
     return '\'' + argument + '\'';

@@ -31,6 +31,7 @@ TEST_CASE("a command line is what follows the leading options") {
         {{"world", "backup", "My Base", ";", "instance", "list"}, R"(run world backup "My Base" ; instance list)"},
         {{"instance", "select", "a;b", "it's", ""}, R"(run instance select "a;b" "it's" "")"},
         {{"instance", "set", "a", "notes", "6\" it's"}, R"(run instance set a notes '6" it"s')"},
+        {{"instance", "launch", "a", "--world=My Base"}, R"(run instance launch a --world="My Base")"},
         {{" \u3000\t"}, "nothing"},
         {{"missing.packwiz"}, "run missing.packwiz"},
         {{"vornick://install?url=https://a/b%20c"}, "run vornick://install?url=https://a/b%20c"},

@@ -6,7 +6,7 @@ import { useInstances } from '../state/instances'
 import { accept, completeCommandLine, fuzzyScore } from './completion'
 import type { CommandContext } from './context'
 import type { Command } from './grammar'
-import { quoted, splitLines, tokenize } from './grammar'
+import { quoted, splitLines, splitWords, unquoted } from './grammar'
 import { findByName, suggest, type Kind } from './lookups'
 import { listRows, readPins, togglePin } from './palette'
 import { runCommandLine } from './runner'
@@ -51,12 +51,17 @@ test('lines are read as the user means them', async () => {
     ['/instance launch', [], 'instance launch - Missing: <instance>'],
     ['/instance set a', [], 'instance set - Missing: <key> <value>'],
     ['/instance launch --world Base Survival', ['instance launch|Survival|Base|']],
-    ['/instance launch Survival --server', ['instance launch|Survival||']],
+    ['/instance launch Survival --server', [], 'instance launch - Missing: <server>'],
+    ['/instance launch Survival --world=', [], 'instance launch - Missing: <world>'],
+    ['/instance launch --world=Deep Survival', ['instance launch|Survival|Deep|']],
+    ['/instance launch My Base --world="The Deep; below"', ['instance launch|My Base|The Deep; below|']],
+    ['/instance launch --instance=x', ['instance launch|x||']],
+    ['/instance set --key notes a --value="" ', ['instance set|a|notes|']],
     ['/instance launch "My Base" --world \'a "b" c\'', ['instance launch|My Base|a "b" c|']],
     ['/instance launch My Base', ['instance launch|My Base||']],
     ['/instance launch ""', ['instance launch|||']],
     ['/instance set a notes bring a  bed', ['instance set|a|notes|bring a bed']],
-    ['/instance set a jvm --add-opens java.base/x=ALL -Xss2M', ['instance set|a|jvm|--add-opens java.base/x=ALL -Xss2M']],
+    ['/instance set a jvm --add-opens=java.base/x=ALL --y -Xss2M', ['instance set|a|jvm|--add-opens=java.base/x=ALL --y -Xss2M']],
     ['/theme dark', ['theme dark']],
     ['/theme light', ['theme|light']],
     ['instance list; theme fail; instance list', ['instance list'], 'it failed'],
@@ -71,13 +76,13 @@ test('lines are read as the user means them', async () => {
 })
 
 test('a name from outside stays one word, whatever it holds', async () => {
-  for (const name of ['a; theme dark', 'a\ntheme dark', '"; theme dark; "', "it's; theme dark", '\'"; theme dark', '']) {
+  for (const name of ['a; theme dark', 'a\ntheme dark', '"; theme dark; "', "it's; theme dark", '\'"; theme dark', '--world=x', '--instance', '']) {
     ran.length = 0
     await run(`/instance launch ${quoted(name)}`)
     expect(ran).toEqual([`instance launch|${name.replaceAll('"', "'")}||`])
   }
   expect(splitLines('a "b;c" d;e "f')).toEqual(['a "b;c" d', 'e "f'])
-  expect(tokenize('ab"c d"')).toEqual(['ab"c', 'd"'])
+  expect(splitWords('ab"c d"')).toEqual(['ab"c', 'd"'])
 })
 
 test('a command acts on what was named, or on nothing', () => {
@@ -117,7 +122,7 @@ test('a command acts on what was named, or on nothing', () => {
   ]
   for (const [text, id] of cases) expect([text, found(text)]).toEqual([text, id])
   // What the palette offers leads where it says.
-  expect(suggest(kind, things, ({ id }) => id).map(({ value }) => found(tokenize(value)[0]!))).toEqual(things.map(({ id }) => id))
+  expect(suggest(kind, things, ({ id }) => id).map(({ value }) => found(unquoted(value)))).toEqual(things.map(({ id }) => id))
   const hidden = [...things, { name: 'Twin-2', id: 'x' }] // "twin-2" is its name now, so that nothing leads to the second twin
   expect(suggest(kind, hidden, ({ id }) => id).map(({ hint }) => hint)).toEqual(['harbour', 'castle', 'twin', 'mill-2', 'mill', 'old-inn', 'x'])
 
@@ -144,12 +149,24 @@ test('the palette knows what can follow', async () => {
     ['/instance launch a --', '--world --server'],
     ['/instance launch a --world x --', '--server'],
     ['/instance launch a ', ''],
+    ['/instance launch a --world=', '--world="My Base" --world=Other', 'world'],
+    ['/instance launch a --world="my b', '--world="My Base"', 'world'],
+    ['/instance launch --world=x ', '"My Base" Other', 'instance'],
     ['/nothing ', ''],
   ]
   for (const [input, suggestions, active] of cases) expect([input, ...(await completed(input))]).toEqual([input, suggestions, active])
   expect(accept('/instance launch "my b', { value: '"My Base"' })).toBe('/instance launch "My Base" ')
   expect(accept('  /inst', { value: 'instance' })).toBe('/instance ')
   expect(accept('/instance ', { value: 'list' })).toBe('/instance list ')
+})
+
+test('an empty name names no instance', async () => {
+  useInstances.setState({ instances: [instance({ id: 'a', name: 'A' })], selectedId: 'a' })
+  for (const line of ['set "" name XX', 'delete ""', 'info --instance=']) {
+    fail.mockClear()
+    await runCommandLine(`instance ${line}`, commandTable, { fail } as unknown as CommandContext)
+    expect([line, fail.mock.calls[0]?.[0].message]).toEqual([line, 'No instance matching "".'])
+  }
 })
 
 test('a search puts what begins so first, and pins stand above all', () => {

@@ -1,8 +1,10 @@
 import {
   bind,
   matchCommand,
-  positionalArguments,
-  tokenize,
+  readName,
+  splitPartial,
+  splitWords,
+  unnamedArguments,
   type Argument,
   type Command,
   type CommandTable,
@@ -18,30 +20,24 @@ export interface Completion {
 /** What can follow in a line that begins with a slash. `valuesOf` answers what may stand for an argument. */
 export async function completeCommandLine(input: string, table: CommandTable, valuesOf: (argument: Argument) => Promise<readonly Suggestion[]>): Promise<Completion> {
   const [before, partial] = splitPartial(input)
-  const words = tokenize(before)
+  const words = splitWords(before)
   const command = matchCommand(words, table)
   if (!command) return { suggestions: filterSuggestions(nextWords(words, table), partial) }
 
-  const { positional, flags } = bind(command, words)
-  if (partial.startsWith('--')) {
-    const left = (command.args ?? []).filter(({ flag, name }) => flag && !flags.has(name))
+  const line = bind(command, words)
+  const begun = partial.startsWith('--') ? readName(command, partial) : undefined
+  if (partial.startsWith('--') && begun?.value === undefined) {
+    const left = (command.args ?? []).filter(({ flag, name }) => flag && !line.named.has(name))
     const names = left.map(({ name, description }) => ({ value: `--${name}`, ...(description && { hint: description }) }))
     return { suggestions: filterSuggestions(names, partial), signature: { command, active: undefined } }
   }
-  const last = words.at(-1)
-  const active = command.args?.find(({ flag, name }) => flag && last === `--${name}`) ?? positionalArguments(command)[positional.length]
+  const last = readName(command, words.at(-1) ?? '')
+  const awaited = last?.value === undefined ? last?.argument : undefined
+  const active = begun?.argument ?? awaited ?? unnamedArguments(line)[line.positional.length]
   const values = active ? await valuesOf(active).catch(() => []) : []
-  return { suggestions: filterSuggestions(values, partial), signature: { command, active } }
-}
-
-const typedWords = /"[^"]*"|'[^']*'|["'][^]*$|\S+/g
-
-/** The line without its slash, in two: what stands, and the word that is still being typed. */
-function splitPartial(input: string): [string, string] {
-  const text = input.trimStart().replace(/^\//, '')
-  const last = [...text.matchAll(typedWords)].at(-1)
-  const at = last && last.index + last[0].length === text.length ? last.index : text.length
-  return [text.slice(0, at), text.slice(at)]
+  const fitting = filterSuggestions(values, begun?.value ?? partial)
+  const suggestions = begun ? fitting.map(one => ({ label: one.value, ...one, value: `--${active!.name}=${one.value}` })) : fitting
+  return { suggestions, signature: { command, active } }
 }
 
 function nextWords(words: readonly string[], table: CommandTable) {

@@ -11,9 +11,9 @@ export interface Suggestion {
 
 export interface Argument {
   name: string
-  /** By position only; one that is given by name may always be missing. */
+  /** One that is given by name alone may always be missing. */
   required?: boolean
-  /** Given as "--" and its name, with the value after it. */
+  /** Has no position: it is only given as `--name value` or `--name=value`, as any other may be, too. */
   flag?: boolean
   description?: string
   suggest?: () => Suggestion[] | Promise<Suggestion[]>
@@ -39,10 +39,15 @@ export type CommandTable = readonly Command[]
 export interface ParsedLine {
   command: Command
   positional: readonly string[]
-  flags: ReadonlyMap<string, string>
+  /** The values that were given by their arguments' names. */
+  named: ReadonlyMap<string, string>
 }
 
-const lineParts = /"[^"]*"|'[^']*'|[^\s;]+|\s+|;/g
+const inQuotes = `(?:--[^\\s;="']+=)?(?:"[^"]*"|'[^']*')`
+const lineParts = new RegExp(`${inQuotes}|[^\\s;]+|\\s+|;`, 'g')
+const words = new RegExp(`${inQuotes}|\\S+`, 'g')
+/** Where the last quote may still be open. */
+const typedWords = new RegExp(`${inQuotes}|(?:--[^\\s;="']+=)?["'][^]*$|\\S+`, 'g')
 
 /** The commands of a text, which are apart by ";" or a line's end. */
 export function splitLines(text: string) {
@@ -56,12 +61,22 @@ export function splitLines(text: string) {
 /** Without the slash that begins it in the palette. */
 export const withoutSlash = (line: string) => line.trimStart().replace(/^\//, '').trim()
 
-/** A quote that is never closed belongs to its word. */
-export const tokenize = (text: string) =>
-  [...text.matchAll(/"([^"]*)"|'([^']*)'|\S+/g)].map(([word, double, single]) => double ?? single ?? word)
+/** As they were typed: a word in quotes is never the name of an argument. */
+export const splitWords = (text: string) => text.match(words) ?? []
+
+/** The line without its slash, in two: what stands, and the word that is still being typed. */
+export function splitPartial(input: string): [string, string] {
+  const text = input.trimStart().replace(/^\//, '')
+  const last = [...text.matchAll(typedWords)].at(-1)
+  const at = last && last.index + last[0].length === text.length ? last.index : text.length
+  return [text.slice(0, at), text.slice(at)]
+}
+
+/** What a word means. A quote that is never closed belongs to it. */
+export const unquoted = (word: string) => word.replace(/^(--[^\s;="']+=)?(["'])([^]*)\2$/, '$1$3')
 
 /** A name as one word. Names are found with either kind of quote. */
-export const quoted = (name: string) => (/[\s;"']/.test(name) || name === '' ? `"${name.replaceAll('"', "'")}"` : name)
+export const quoted = (name: string) => (/^--|[\s;"']|^$/.test(name) ? `"${name.replaceAll('"', "'")}"` : name)
 
 /** The command with the longest path that the words begin with. */
 export function matchCommand(words: readonly string[], table: CommandTable) {
@@ -69,39 +84,55 @@ export function matchCommand(words: readonly string[], table: CommandTable) {
   return table.filter(fits).reduce<Command | undefined>((best, one) => (one.path.length > (best?.path.length ?? 0) ? one : best), undefined)
 }
 
-/** Words that begin with "--" without being a flag of the command belong to its values, such as options of Java. */
+/** The argument that a word names, with the value if that follows at once. */
+export function readName({ args = [] }: Command, word: string) {
+  const [, name, value] = word.match(/^--([^=]+)(?:=([^]*))?$/) ?? []
+  const argument = args.find(one => one.name === name)
+  return argument && { argument, value }
+}
+
+/** Words that begin with "--" without naming an argument of the command belong to its values, such as options of Java. */
 export function bind(command: Command, words: readonly string[]): ParsedLine {
   const positional: string[] = []
-  const flags = new Map<string, string>()
+  const named = new Map<string, string>()
   const rest = words.slice(command.path.length)
   for (let at = 0; at < rest.length; at++) {
-    const word = rest[at]!
-    if (command.args?.some(({ flag, name }) => flag && word === `--${name}`)) flags.set(word.slice(2), rest[++at] ?? '')
+    const word = unquoted(rest[at]!)
+    const name = rest[at]!.startsWith('--') && readName(command, word)
+    if (name) named.set(name.argument.name, name.value ?? unquoted(rest[++at] ?? ''))
     else positional.push(word)
   }
-  return { command, positional, flags }
+  return { command, positional, named }
 }
 
 /** Nothing for an empty line, a text for one that names no command. */
 export function parseCommandLine(line: string, table: CommandTable): ParsedLine | string | undefined {
   const text = withoutSlash(line)
   if (text === '') return
-  const words = tokenize(text)
+  const words = splitWords(text)
   const command = matchCommand(words, table)
   return command ? bind(command, words) : `Unknown command: ${text}`
 }
 
 export const positionalArguments = ({ args = [] }: Command) => args.filter(argument => !argument.flag)
 
+/** Those whose values are told by their position in this line. */
+export const unnamedArguments = ({ command, named }: ParsedLine) => positionalArguments(command).filter(({ name }) => !named.has(name))
+
 /** The last argument by position takes all words that are left, so that a name needs no quotes there. */
-export function valueOf({ command, positional, flags }: ParsedLine, name: string): string | undefined {
-  const places = positionalArguments(command)
+export function valueOf(line: ParsedLine, name: string): string | undefined {
+  const { positional, named } = line
+  const places = unnamedArguments(line)
   const at = places.findIndex(argument => argument.name === name)
-  if (at < 0 || at >= positional.length) return flags.get(name)
+  if (at < 0 || at >= positional.length) return named.get(name)
   return at === places.length - 1 ? positional.slice(at).join(' ') : positional[at]
 }
 
+/** An argument that could have been left out, but was given without a value, is missing as well. */
 export function missingArguments(line: ParsedLine) {
-  const missing = positionalArguments(line.command).filter(({ name, required }) => required && valueOf(line, name) === undefined)
+  const missing = (line.command.args ?? []).filter(({ name, required, flag }) => {
+    const value = valueOf(line, name)
+    return flag ? value === '' : required && value === undefined
+  })
   return missing.length > 0 ? `Missing: ${missing.map(({ name }) => `<${name}>`).join(' ')}` : undefined
 }

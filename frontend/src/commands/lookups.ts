@@ -4,7 +4,7 @@ import { activeAccount, useAccounts } from '../state/accounts'
 import { findInstance, shownInstances, useInstances } from '../state/instances'
 import { isInUse, useOperations } from '../state/operations'
 import type { CommandContext } from './context'
-import { quoted, tokenize, type Argument, type Suggestion } from './grammar'
+import { quoted, unquoted, type Argument, type Suggestion } from './grammar'
 
 const plain = (text: string) => text.trim().toLowerCase().replaceAll('"', "'").replace(/\s+/g, ' ')
 
@@ -46,7 +46,7 @@ export function findByName<T>({ what, name, id }: Kind<T>, items: readonly T[], 
 export function suggest<T>(kind: Kind<T>, items: readonly T[], hint: (item: T) => string): Suggestion[] {
   const leadsTo = (item: T, text: string) => {
     try {
-      return findByName(kind, items, tokenize(text)[0]!) === item
+      return findByName(kind, items, unquoted(text)) === item
     } catch {
       return false
     }
@@ -71,13 +71,7 @@ export const instanceArgument: Argument = {
   suggest: suggestInstances,
 }
 
-/** Without a text the selected one. */
-export function resolveInstance(text: string) {
-  if (text.trim() !== '') return findByName(instanceKind, useInstances.getState().instances, text)
-  const selected = findInstance(useInstances.getState().selectedId)
-  if (!selected) throw new Error('No instance selected - pass an instance name.')
-  return selected
-}
+export const resolveInstance = (text: string) => findByName(instanceKind, useInstances.getState().instances, text)
 
 export function selectedInstance() {
   const instance = findInstance(useInstances.getState().selectedId)
