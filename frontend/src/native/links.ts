@@ -1,5 +1,3 @@
-import { call } from './transport'
-
 /** The maker's web site; empty while there is none, and then no link to it shows. */
 export const website = __SERVICES__.website
 export const logPasteName = __SERVICES__.logPasteName
@@ -10,9 +8,6 @@ export const { packwizWiki, unsupWiki } = __SERVICES__
 
 /** What this build of the launcher can do: settings for the rest do not show. */
 export const { hasCurseforgeKey, hasDiscord, hasFeaturedPacks } = __SERVICES__
-
-/** Opens the address in the system's browser. */
-export const openExternal = (url: string) => call('open_url', { url })
 
 /** Whether the text is in the clipboard now. */
 export const copyText = (text: string) =>

@@ -1,4 +1,4 @@
-import { openExternal } from '../native/links'
+import { openExternal } from '../state/openExternal'
 
 /** A text whose web addresses can be opened. */
 export const LinkedText = ({ text }: { text: string }) => (
@@ -7,7 +7,7 @@ export const LinkedText = ({ text }: { text: string }) => (
       index % 2 === 0 ? (
         part
       ) : (
-        <button key={index} type="button" className="text-left underline hover:text-fg" onClick={() => void openExternal(part).catch(() => {})}>
+        <button key={index} type="button" className="text-left underline hover:text-fg" onClick={() => openExternal(part)}>
           {part}
         </button>
       ),

@@ -6,7 +6,7 @@ import rehypeSanitize from 'rehype-sanitize'
 import remarkGfm from 'remark-gfm'
 import { useTranslate } from '../i18n/TranslationScope'
 import { webSrc } from '../native/files'
-import { openExternal } from '../native/links'
+import { openExternal } from '../state/openExternal'
 import { ErrorBoundary } from './ErrorBoundary'
 import { limited, rehypeLimits, remarkLimits } from './markdownLimits'
 
@@ -28,7 +28,7 @@ export function MarkdownText({ children, className = '' }: { children: string; c
     const link = event.target instanceof Element && event.target.closest('a')
     if (!link) return
     event.preventDefault()
-    if (/^https?:/.test(link.href)) openExternal(link.href).catch(() => {})
+    if (/^https?:/.test(link.href)) openExternal(link.href)
   }
   return (
     <div className={`markdown selectable ${className}`} onClick={follow}>

@@ -1,7 +1,8 @@
 import { ExternalLink, ScrollText } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { openExternal, website } from '../../native/links'
+import { website } from '../../native/links'
 import { UpdateCheck } from '../../parts/updates/UpdateCheck'
+import { openExternal } from '../../state/openExternal'
 import { useUpdates } from '../../state/updates'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
@@ -33,7 +34,7 @@ export function AboutView({ onShowChangelog, onError, onClose }: Props) {
           </Button>
         )}
         {website && (
-          <Button icon={<ExternalLink />} onClick={() => void openExternal(website).catch(() => {})}>
+          <Button icon={<ExternalLink />} onClick={() => openExternal(website)}>
             {t('about.website')}
           </Button>
         )}

@@ -1,8 +1,9 @@
 import { ExternalLink, Sparkles } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { openExternal, website } from '../../native/links'
+import { website } from '../../native/links'
 import { call } from '../../native/transport'
+import { openExternal } from '../../state/openExternal'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
@@ -29,7 +30,7 @@ export function ChangelogDialog({ version, updated, onClose }: Props) {
       ) : error !== undefined ? (
         <LoadFailed error={error} onRetry={reload}>
           {website && (
-            <Button icon={<ExternalLink />} onClick={() => void openExternal(`${website}/changelog.md`).catch(() => {})}>
+            <Button icon={<ExternalLink />} onClick={() => openExternal(`${website}/changelog.md`)}>
               {t('changelog.readOnline')}
             </Button>
           )}

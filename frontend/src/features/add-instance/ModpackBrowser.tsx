@@ -1,7 +1,7 @@
 import { Download, FileText, ListTree, Sparkles } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { openExternal, sourceLabel, type Source } from '../../native/links'
+import { sourceLabel, type Source } from '../../native/links'
 import type { FeaturedPack, SearchHit } from '../../native/records'
 import { call } from '../../native/transport'
 import { hitKey, shortNumber } from '../../parts/browse/browse'
@@ -11,6 +11,7 @@ import { ProjectDetailFrame } from '../../parts/browse/ProjectDetailFrame'
 import { ProjectOverview } from '../../parts/browse/ProjectOverview'
 import { useBrowse } from '../../parts/browse/useBrowse'
 import { VersionList } from '../../parts/browse/VersionList'
+import { openExternal } from '../../state/openExternal'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
 
@@ -94,7 +95,7 @@ function ModpackDetail({ hit, busy, featured, featuredOn, onOpenFeatured, onInst
       onBack={onBack}
       subtitle={t('modpackBrowser.byAuthor', { author: hit.author, downloads: shortNumber(hit.downloads) })}
       pageTitle={t('modpackBrowser.openPage')}
-      onOpenPage={url ? () => void openExternal(url).catch(() => {}) : undefined}
+      onOpenPage={url ? () => openExternal(url) : undefined}
       error={versions.error}
       actions={
         <>

@@ -2,9 +2,10 @@ import { FileArchive, GitBranch } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { pickPackwizZip } from '../../native/files'
-import { isGithubAddress, openExternal, packwizWiki, unsupWiki } from '../../native/links'
+import { isGithubAddress, packwizWiki, unsupWiki } from '../../native/links'
 import type { PackBranch } from '../../native/records'
 import { call } from '../../native/transport'
+import { openExternal } from '../../state/openExternal'
 import { Button } from '../../ui/Button'
 import { FormField, ToggleRow } from '../../ui/fields'
 import { SelectMenu } from '../../ui/SelectMenu'
@@ -59,7 +60,7 @@ export function PackwizTab({ onRequest, onFile, onError }: Props) {
     if (path) onFile({ name: path.split('/').at(-1)!, path, packwiz: { unsup, publicKey } })
   }
   const link = (text: string, to: string) => (
-    <button type="button" onClick={() => void openExternal(to).catch(() => {})} className="text-accent hover:underline">
+    <button type="button" onClick={() => openExternal(to)} className="text-accent hover:underline">
       {text}
     </button>
   )

@@ -2,13 +2,14 @@ import { FileText, ListTree, Lock, LockOpen, Plus, RefreshCw } from 'lucide-reac
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { failureOf, type Failure } from '../../native/errors'
-import { openExternal, sourceLabel, sourceUrl } from '../../native/links'
+import { sourceLabel, sourceUrl } from '../../native/links'
 import type { SearchHit } from '../../native/records'
 import { call } from '../../native/transport'
 import { hitKey, shortNumber } from '../../parts/browse/browse'
 import { ProjectDetailFrame } from '../../parts/browse/ProjectDetailFrame'
 import { ProjectOverview } from '../../parts/browse/ProjectOverview'
 import { VersionList } from '../../parts/browse/VersionList'
+import { openExternal } from '../../state/openExternal'
 import { pushToast } from '../../state/toasts'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
@@ -70,7 +71,7 @@ export function ContentProject(props: Props) {
       hit={{ ...hit, icon_url: hit.icon_url ?? detail.value?.icon_url ?? null }}
       onBack={onBack}
       subtitle={facts.filter(Boolean).join(' · ')}
-      onOpenPage={() => void openExternal(detail.value?.url || sourceUrl(hit.source, hit.project_id)).catch(() => {})}
+      onOpenPage={() => openExternal(detail.value?.url || sourceUrl(hit.source, hit.project_id))}
       pageTitle={t('mods.viewOn', { source: sourceLabel(hit.source) })}
       error={failure ?? detail.error}
       actions={

@@ -1,7 +1,7 @@
 import { BadgeCheck, ExternalLink, FolderOpen, ListTree, PackageOpen, RefreshCw, RotateCcw, Wrench } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { modpackUrl, openExternal, sourceLabel } from '../../native/links'
+import { modpackUrl, sourceLabel } from '../../native/links'
 import type { Instance, LaunchProgress, ModpackStatus } from '../../native/records'
 import { call } from '../../native/transport'
 import { VersionList } from '../../parts/browse/VersionList'
@@ -9,6 +9,7 @@ import { BranchSwitch } from '../../parts/pack-source/BranchSwitch'
 import { ChangeFlavors } from '../../parts/pack-source/ChangeFlavors'
 import { useNewerVersion, usePackVersion } from '../../parts/pack-source/usePackVersion'
 import { loaderLabel, versionText } from '../../parts/version-picker/loaders'
+import { openExternal } from '../../state/openExternal'
 import { percentage } from '../../state/operations'
 import { followsSource, setPackLocked, workOnPack } from '../../state/packs'
 import { useNative } from '../../state/useNative'
@@ -100,7 +101,7 @@ function Source({ instance, busy, onError, url, unsup }: ModpackCardProps & { ur
         <IconButton
           icon={<ExternalLink />}
           title={t('instanceSettings.modpack.openBrowser')}
-          onClick={() => void openExternal(url).catch(() => {})}
+          onClick={() => openExternal(url)}
         />
       </div>
       <div className="mt-1.5 flex flex-wrap items-center gap-2">
@@ -126,7 +127,7 @@ function Actions(props: ModpackCardProps) {
         {t('instanceSettings.modpack.openFolder')}
       </Button>
       {projectId && (
-        <Button icon={<ExternalLink />} onClick={() => void openExternal(modpackUrl(pack.kind, projectId)).catch(() => {})}>
+        <Button icon={<ExternalLink />} onClick={() => openExternal(modpackUrl(pack.kind, projectId))}>
           {t('instanceSettings.modpack.viewOn', { provider: sourceLabel(pack.kind) })}
         </Button>
       )}

@@ -1,7 +1,7 @@
 import { Check, ExternalLink } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { openExternal } from '../../native/links'
 import type { LogUpload } from '../../native/records'
+import { openExternal } from '../../state/openExternal'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { CopyButton } from '../../ui/CopyButton'
@@ -19,7 +19,7 @@ export function LogUploadDialog({ upload, onClose }: { upload: LogUpload; onClos
           <Button
             variant="primary"
             icon={<ExternalLink />}
-            onClick={() => void openExternal(upload.url).catch(() => {})}
+            onClick={() => openExternal(upload.url)}
           >
             {t('screenshots.open')}
           </Button>

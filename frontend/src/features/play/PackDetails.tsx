@@ -1,8 +1,9 @@
 import { ExternalLink, PackageOpen } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { modpackUrl, openExternal } from '../../native/links'
+import { modpackUrl } from '../../native/links'
 import { usePackVersion } from '../../parts/pack-source/usePackVersion'
 import { useInstalledMods } from '../../state/installedMods'
+import { openExternal } from '../../state/openExternal'
 import { Button } from '../../ui/Button'
 import { InfoRow } from '../../ui/layout'
 import type { PlayViewProps } from './props'
@@ -23,7 +24,7 @@ export function PackDetails({ instance, packStatus, busy }: Pick<PlayViewProps, 
       <InfoRow label={t('play.mods')} value={mods?.length ?? '…'} />
       {version && <InfoRow label={t('play.packVersion')} value={version} />}
       {projectId && (
-        <Button icon={<ExternalLink />} onClick={() => void openExternal(modpackUrl(pack.kind, projectId)).catch(() => {})}>
+        <Button icon={<ExternalLink />} onClick={() => openExternal(modpackUrl(pack.kind, projectId))}>
           {t('play.viewModpackPage')}
         </Button>
       )}

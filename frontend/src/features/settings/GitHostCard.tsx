@@ -1,9 +1,10 @@
 import { GitBranch } from 'lucide-react'
 import { useState, type FormEvent } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { gitHosts, openExternal, type GitHost } from '../../native/links'
+import { gitHosts, type GitHost } from '../../native/links'
 import { call } from '../../native/transport'
 import { GitTokenField } from '../../parts/GitTokenField'
+import { openExternal } from '../../state/openExternal'
 import { isTokenRefused, useGitAccount } from '../../state/shares'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
@@ -62,7 +63,7 @@ export function GitHostCard({ provider }: { provider: GitHost }) {
           </GitTokenField>
         </FormField>
       </form>
-      <button type="button" onClick={() => void openExternal(tokenPage).catch(() => {})} className="self-start text-xs text-accent hover:underline">
+      <button type="button" onClick={() => openExternal(tokenPage)} className="self-start text-xs text-accent hover:underline">
         {t('settings.git.getToken', { provider: label })}
       </button>
     </SectionCard>

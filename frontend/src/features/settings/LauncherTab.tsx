@@ -2,10 +2,11 @@ import { Clock, Gamepad2, Globe, HardDrive, KeyRound, Sparkles } from 'lucide-re
 import type { ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { formatBytes } from '../../native/files'
-import { curseforgeConsole, hasCurseforgeKey, hasDiscord, hasFeaturedPacks, openExternal } from '../../native/links'
+import { curseforgeConsole, hasCurseforgeKey, hasDiscord, hasFeaturedPacks } from '../../native/links'
 import type { LauncherSettings } from '../../native/records'
 import { call } from '../../native/transport'
 import { LanguageMenu } from '../../parts/look/LanguageMenu'
+import { openExternal } from '../../state/openExternal'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
 import { ConfirmButton } from '../../ui/ConfirmButton'
@@ -140,7 +141,7 @@ function CurseForgeCard({ settings, save, reset }: SettingsEditor) {
       </FormField>
       <button
         type="button"
-        onClick={() => void openExternal(curseforgeConsole).catch(() => {})}
+        onClick={() => openExternal(curseforgeConsole)}
         className="self-start text-xs text-accent hover:underline"
       >
         {t('settings.curseforge.getKey')}

@@ -1,9 +1,10 @@
 import { ExternalLink, Link2 } from 'lucide-react'
 import { useState, type FormEvent, type ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { gitHosts, openExternal, type GitHost } from '../../native/links'
+import { gitHosts, type GitHost } from '../../native/links'
 import { call } from '../../native/transport'
 import { GitTokenField } from '../../parts/GitTokenField'
+import { openExternal } from '../../state/openExternal'
 import { isTokenRefused } from '../../state/shares'
 import { pushToast } from '../../state/toasts'
 import { clearError, showError } from '../../state/ui'
@@ -54,7 +55,7 @@ export function ConnectPanel({ provider, onProvider, onConnected }: HostProps & 
         </span>
       </header>
       <Step number={1} title={t('share.stepToken')}>
-        <Button icon={<ExternalLink />} onClick={() => void openExternal(tokenPage).catch(() => {})} className="self-start">
+        <Button icon={<ExternalLink />} onClick={() => openExternal(tokenPage)} className="self-start">
           {t('share.createTokenFor', { provider: label })}
         </Button>
         <p className="text-2xs text-muted">{t(`share.providerHint.${provider}`)}</p>

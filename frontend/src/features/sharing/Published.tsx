@@ -1,10 +1,11 @@
 import { Check, Copy, ExternalLink, FileDown, FolderSync, TriangleAlert, Unlink } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { copyText, gitHosts, openExternal } from '../../native/links'
+import { copyText, gitHosts } from '../../native/links'
 import type { Instance, PackShare } from '../../native/records'
 import { call } from '../../native/transport'
 import { PackSelectionEditor } from '../../parts/pack-selection/PackSelectionEditor'
+import { openExternal } from '../../state/openExternal'
 import { disconnectShare } from '../../state/shares'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
@@ -127,7 +128,7 @@ function Sidebar({ instance, share, sharing, inUse, onSync, offersSync }: Props)
             <button
               type="button"
               title={t('share.openRepo')}
-              onClick={() => void openExternal(share.repo_url).catch(() => {})}
+              onClick={() => openExternal(share.repo_url)}
               className="flex items-center gap-1.5 self-start text-xs text-accent hover:underline"
             >
               <span className="truncate">

@@ -1,11 +1,12 @@
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { openExternal, sourceLabel } from '../../native/links'
+import { sourceLabel } from '../../native/links'
 import type { DatapackInfo, SearchHit, WorldInfo } from '../../native/records'
 import { call } from '../../native/transport'
 import { hitKey, shortNumber } from '../../parts/browse/browse'
 import { ProjectDetailFrame } from '../../parts/browse/ProjectDetailFrame'
 import { VersionList } from '../../parts/browse/VersionList'
+import { openExternal } from '../../state/openExternal'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
@@ -56,7 +57,7 @@ export function DatapackProjectPanel({ instanceId, world, hit, installed, onInst
       hit={hit}
       onBack={onBack}
       subtitle={facts.filter(Boolean).join(' · ')}
-      onOpenPage={detail?.url ? () => void openExternal(detail.url!) : undefined}
+      onOpenPage={detail?.url ? () => openExternal(detail.url!) : undefined}
       pageTitle={t('mods.viewOn', { source: sourceLabel(hit.source) })}
       actions={
         <>

@@ -2,9 +2,9 @@ import { Check, Download, ExternalLink, FilePlus, FolderOpen, FolderPlus, X } fr
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { pickFolder, pickManualFile } from '../../native/files'
-import { openExternal } from '../../native/links'
 import type { BlockedFile } from '../../native/records'
 import { call } from '../../native/transport'
+import { openExternal } from '../../state/openExternal'
 import { BackButton, Button, IconButton, Spinner } from '../../ui/Button'
 import { StepFrame } from '../../ui/StepFrame'
 import { Warning } from '../../ui/Warning'
@@ -24,7 +24,6 @@ interface Props {
   onConfirm: (files: ManualFiles) => void
 }
 
-const open = (url: string) => openExternal(url).catch(() => {})
 
 /** Has the user fetch the files that the launcher may not, and takes them as soon as they are there. */
 export function ManualDownloads({ title, ofPack, files, folders, onFoldersChange, onBack, onConfirm }: Props) {
@@ -79,7 +78,7 @@ export function ManualDownloads({ title, ofPack, files, folders, onFoldersChange
         <Button size="sm" icon={<FilePlus />} onClick={addFile}>
           {t('blockedMods.addFile')}
         </Button>
-        <Button size="sm" icon={<ExternalLink />} onClick={() => missing.forEach(({ url }) => void open(url))}>
+        <Button size="sm" icon={<ExternalLink />} onClick={() => missing.forEach(({ url }) => openExternal(url))}>
           {t('blockedMods.openAll')}
         </Button>
       </div>
@@ -96,7 +95,7 @@ export function ManualDownloads({ title, ofPack, files, folders, onFoldersChange
               <span className="block truncate text-sm font-medium text-fg">{name}</span>
               <span className="selectable block truncate font-mono text-2xs text-muted">{filename}</span>
             </span>
-            <Button size="sm" variant="quiet" icon={<ExternalLink />} onClick={() => void open(url)}>
+            <Button size="sm" variant="quiet" icon={<ExternalLink />} onClick={() => openExternal(url)}>
               {t('blockedMods.open')}
             </Button>
           </li>
