@@ -215,7 +215,9 @@ Response send(const Request& request, std::stop_token stop) {
         if (bytes.size() > request.max_body - body.size()) throw Error("the reply is too long");
         body += bytes;
     };
-    Response response = wait_for_reply(request, add, std::move(stop), true);
+    Request limited = request;
+    if (!limited.total_limit) limited.total_limit = std::chrono::minutes(2);
+    Response response = wait_for_reply(std::move(limited), add, std::move(stop), true);
     response.body = std::move(body);
     return response;
 }

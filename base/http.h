@@ -33,9 +33,10 @@ struct Request {
     std::filesystem::path body_file = {};     // in its place when it is long; stays as it is until the end
     std::string user_agent = {};
     std::chrono::milliseconds connect_limit = std::chrono::seconds(30);
-    std::chrono::milliseconds stall_limit = std::chrono::seconds(30);  // without a single byte, also before the reply
-    std::optional<std::chrono::milliseconds> total_limit = {};         // for small answers only; spans redirects
-    std::uint64_t max_body = 256 << 20;                                // send() refuses longer replies
+    std::chrono::milliseconds stall_limit = std::chrono::seconds(30);  // without `least_progress`, both ways
+    std::uint64_t least_progress = 4 << 10;  // bytes: what trickles takes a connection, and somebody's time, for good
+    std::optional<std::chrono::milliseconds> total_limit = {};  // spans redirects; send() has two minutes without it
+    std::uint64_t max_body = 256 << 20;                         // send() refuses longer replies
 };
 
 struct Response {

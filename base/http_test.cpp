@@ -117,6 +117,7 @@ TEST_CASE("no reply, or not a whole one, is an error") {
     server.serve("/closed", {.status = 0});
     server.serve("/late", {.hang = true});
     server.serve("/stuck", {.body = "0123456789", .cut_at = 5, .hang = true});
+    server.serve("/trickling", {.body = std::string(1000, 'x'), .trickle = 10ms});
     server.serve("/long", {.body = std::string(1001, 'x')});
     std::string refused;
     {
@@ -134,7 +135,8 @@ TEST_CASE("no reply, or not a whole one, is an error") {
         {server.url("/cut"), "truncated (5 of 10 bytes)"},
         {server.url("/closed"), "Empty reply from server"},
         {server.url("/late"), "the server sent nothing for too long"},
-        {server.url("/stuck"), "the server sent nothing for too long"},
+        {server.url("/stuck"), "the connection is too slow"},
+        {server.url("/trickling"), "the connection is too slow"},
         {server.url("/long"), "the reply is too long"},
         {refused, nullptr},
     };

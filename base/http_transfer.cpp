@@ -62,7 +62,6 @@ struct Callbacks {
     template <class Work>
     static bool guarded(Transfer& transfer, Work work) {
         try {
-            transfer.last_byte_ = Clock::now();
             work();
             return true;
         } catch (...) {
@@ -73,11 +72,13 @@ struct Callbacks {
 
     static std::size_t header(char* bytes, std::size_t, std::size_t size, void* data) {
         auto& transfer = *static_cast<Transfer*>(data);
+        transfer.note_bytes(size, Clock::now());
         return guarded(transfer, [&] { transfer.read_header_line({bytes, size}); }) ? size : 0;
     }
 
     static std::size_t body(char* bytes, std::size_t, std::size_t size, void* data) {
         auto& transfer = *static_cast<Transfer*>(data);
+        transfer.note_bytes(size, Clock::now());
         if (!transfer.redirect_.empty() || !transfer.stream_.bytes) return size;
         return guarded(transfer, [&] { transfer.stream_.bytes({bytes, size}); }) ? size : 0;
     }
@@ -100,7 +101,7 @@ struct Callbacks {
     static int connected(void* data, char*, char*, int, int) {
         auto& transfer = *static_cast<Transfer*>(data);
         transfer.connected_ = true;
-        transfer.last_byte_ = Clock::now();
+        transfer.note_progress(Clock::now());
         return CURL_PREREQFUNC_OK;
     }
 
@@ -145,7 +146,7 @@ void Transfer::prepare(CURL* easy) {
     reply_ = {};
     connected_ = false;
     sent_ = 0;
-    last_byte_ = Clock::now();
+    note_progress(Clock::now());
     request_.url = clean_url(request_.url);
     reply_.url = request_.url;
 
@@ -209,6 +210,7 @@ void Transfer::read_header_line(std::string_view line) {
         if (!redirect_.empty()) return;
     }
     head_given_ = true;
+    note_progress(Clock::now());
     if (stream_.head) stream_.head(reply_);
 }
 
@@ -247,6 +249,16 @@ std::exception_ptr Transfer::failure(CURLcode code) const {
         Error(error_text_[0] ? error_text_.data() : curl_easy_strerror(code), is_network(code) ? "unreachable" : ""));
 }
 
+void Transfer::note_progress(Clock::time_point now) {
+    last_progress_ = now;
+    since_progress_ = 0;
+}
+
+void Transfer::note_bytes(std::uint64_t count, Clock::time_point now) {
+    since_progress_ += count;
+    if (since_progress_ >= request_.least_progress) note_progress(now);
+}
+
 void Transfer::done(std::exception_ptr failure) { stream_.done(std::move(failure)); }
 
 Clock::time_point Transfer::check(Clock::time_point now) {
@@ -259,12 +271,13 @@ Clock::time_point Transfer::check(Clock::time_point now) {
     if (connected_) {
         curl_off_t sent = 0;
         curl_easy_getinfo(easy_, CURLINFO_SIZE_UPLOAD_T, &sent);
-        if (std::exchange(sent_, sent) != sent) last_byte_ = now;
-        if (last_byte_ + request_.stall_limit <= now)
-            throw Error("the server sent nothing for too long", "unreachable");
+        note_bytes(sent - std::exchange(sent_, sent), now);
+        if (last_progress_ + request_.stall_limit <= now)
+            throw Error(since_progress_ == 0 ? "the server sent nothing for too long" : "the connection is too slow",
+                        "unreachable");
     }
     // While connecting, libcurl watches the limit.
-    return std::min(next, (connected_ ? last_byte_ : now) + request_.stall_limit);
+    return std::min(next, (connected_ ? last_progress_ : now) + request_.stall_limit);
 }
 
 }  // namespace http

@@ -35,6 +35,8 @@ private:
     void add_header(const Header&);
     void prepare_body();
     void read_header_line(std::string_view line);
+    void note_progress(Clock::time_point);
+    void note_bytes(std::uint64_t count, Clock::time_point);
 
     Request request_;
     Stream stream_;
@@ -52,7 +54,8 @@ private:
     std::exception_ptr thrown_;  // by one of the caller's functions
 
     bool connected_ = false;
-    Clock::time_point began_, last_byte_;
+    Clock::time_point began_, last_progress_;
+    std::uint64_t since_progress_ = 0;  // bytes
     curl_off_t sent_ = 0;
 
     std::stop_callback<std::function<void()>> on_stop_;  // last: may call at once

@@ -176,8 +176,16 @@ struct StandIn::Server {
         const bool whole = !reply.hang && !reply.cut_at && reply.status != 0;
         if (whole || reply.cut_at) {
             std::string bytes = head_of(reply);
-            if (request.method != "HEAD") bytes.append(reply.body, 0, reply.cut_at.value_or(reply.body.size()));
+            const std::string_view body = std::string_view(reply.body).substr(0, reply.cut_at.value_or(-1));
+            const bool trickles = reply.trickle.count() > 0;
+            if (request.method != "HEAD" && !trickles) bytes += body;
             if (!connection.send(bytes)) return false;
+            for (std::size_t i = 0; trickles && i < body.size(); ++i) {
+                std::unique_lock lock(mutex);
+                if (changed.wait_for(lock, reply.trickle, [this] { return ending; })) return false;
+                lock.unlock();
+                if (!connection.send(body.substr(i, 1))) return false;
+            }
         }
         if (reply.hang) {
             std::unique_lock lock(mutex);

@@ -31,6 +31,7 @@ struct Reply {
 
     std::chrono::milliseconds delay = {};
     std::optional<std::size_t> cut_at = {};  // the connection ends after so many bytes of the body
+    std::chrono::milliseconds trickle = {};  // between any two bytes of the body
     bool hang = false;                       // nothing (more) is sent, and the connection stays open
 };
 Reply redirect(std::string url, int status = 302);

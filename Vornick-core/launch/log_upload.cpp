@@ -75,6 +75,7 @@ LogUpload upload_log(const fs::path& file, const Accounts& accounts, std::stop_t
     try {
         http::Request request = remote_request(base::service("log-paste") + "/1/log");
         request.method = "POST";
+        request.total_limit = std::chrono::minutes(10);  // logs are long
         request.headers = {{"Content-Type", "application/x-www-form-urlencoded"}};
         request.body = http::form({{"content", mask_tokens(log, accounts.tokens())}});
         reply = http::send(request, stop);

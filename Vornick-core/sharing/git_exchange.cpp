@@ -30,7 +30,9 @@ struct HttpStream : git_smart_subtransport_stream {
         const bool pushes = service == GIT_SERVICE_RECEIVEPACK_LS || service == GIT_SERVICE_RECEIVEPACK;
         const bool asks = service == GIT_SERVICE_UPLOADPACK_LS || service == GIT_SERVICE_RECEIVEPACK_LS;
         const std::string name = pushes ? "git-receive-pack" : "git-upload-pack";
-        http::Request wanted{.user_agent = "git/2.0 (VornickLauncher)", .stall_limit = std::chrono::minutes(2)};
+        http::Request wanted{.user_agent = "git/2.0 (VornickLauncher)",
+                             .stall_limit = std::chrono::minutes(2),
+                             .least_progress = 1};  // a host that is busy with a push says so in a few bytes
         if (!exchange.remote.token.empty() && http::same_origin(exchange.url, exchange.remote.url))
             wanted.secret_headers = {
                 {"Authorization", "Basic " + base::base64(exchange.remote.user + ":" + exchange.remote.token)}};
