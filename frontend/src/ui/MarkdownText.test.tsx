@@ -7,6 +7,8 @@ test.each([
   ['nested tags', '<b>'.repeat(12_500) + 'x'],
   ['nested quotes', '> '.repeat(50_000) + 'x'],
   ['a wide and long table', `${'|a'.repeat(4_000)}|\n${'|-'.repeat(4_000)}|\n${'|b|\n'.repeat(4_000)}`],
+  ['marks that end nothing', 'c* '.repeat(43_000)],
+  ['brackets that end nothing', 'c](d '.repeat(25_000)],
   ['many wide tables', `${'|a'.repeat(100)}|\n${'|-'.repeat(100)}|\n${'|b|\n'.repeat(1000)}\n`.repeat(10)],
 ])('a text of %s costs no more than a page', async (_, hostile) => {
   const show = await showPage(<MarkdownText>{`# Sound\n\n${hostile}`}</MarkdownText>)
@@ -30,4 +32,27 @@ test('HTML in Markdown shows, but nothing that could run, load a page or submit'
   expect(html).toContain('<strong>bold</strong> <b>html</b>')
   expect(html).toContain('<img src="/web/https%3A%2F%2Fexample.org%2Fa.png"')
   expect(html).not.toMatch(/<(source|form|iframe|script|style)|onerror|javascript:|position/)
+})
+
+const address = 'https://example.org/a%20b?c=d&e'
+const linkout = (to: string) => `/linkout?remoteUrl=${encodeURIComponent(encodeURIComponent(to))}`
+test.each([
+  ['a link through the provider', `<a href="${linkout(address)}">x</a>`, `<a href="${address.replace('&', '&amp;')}">x</a>`],
+  ['such a link with its site', `[x](https://www.curseforge.com${linkout('http://a.b/')})`, '<a href="http://a.b/">x</a>'],
+  ['such a link to a script', `<a href="${linkout('javascript:alert(1)')}">x</a>`, '<a>x</a>'],
+  ['a video', '<iframe src="https://example.org/v/1" title="A tour"></iframe>', '<a href="https://example.org/v/1">A tour</a>'],
+  ['a video in a player', '<iframe src="//www.youtube.com/embed/a-B_1?rel=0"></iframe>', '<a href="https://www.youtube.com/watch?v=a-B_1">https://www.youtube.com/watch?v=a-B_1</a>'],
+  ['a video of several kinds', '<video controls><source src="https://a.b/v.mp4"><source src="https://a.b/v.webm"></video>', '<a href="https://a.b/v.mp4">https://a.b/v.mp4</a>'],
+  ['a video that is a script', '<iframe src="javascript:alert(1)"></iframe>', '<a>javascript:alert(1)</a>'],
+  ['what is centred', '<center>x</center>', '<div align="center">x</div>'],
+  ['what is centred by its style', '<p style="color: red; text-align: center;">x</p>', '<p align="center">x</p>'],
+  ['a picture that is so high', '<img src="https://a.b/c.png" height="40">', '<img src="/web/https%3A%2F%2Fa.b%2Fc.png" height="40" style="height:40px"/>'],
+])('%s in HTML of a provider', (_, html, shown) => {
+  expect(renderToStaticMarkup(<MarkdownText>{html}</MarkdownText>)).toContain(shown)
+})
+
+test('a text that is cut says so, and where to read on', () => {
+  const shown = (text: string) => renderToStaticMarkup(<MarkdownText page="https://example.org/whole">{text}</MarkdownText>)
+  expect(shown('word '.repeat(30_000))).toContain('<a href="https://example.org/whole">')
+  expect(shown('word')).not.toContain('example.org')
 })

@@ -8,21 +8,30 @@ import { useTranslate } from '../i18n/TranslationScope'
 import { webSrc } from '../native/files'
 import { openExternal } from '../state/openExternal'
 import { ErrorBoundary } from './ErrorBoundary'
-import { limited, rehypeLimits, remarkLimits } from './markdownLimits'
+import { isTooLong, limited, rehypeLimits, remarkLimits } from './markdownLimits'
+import { rehypeProviderHtml } from './providerHtml'
 
 const remarkPlugins = [remarkGfm, remarkLimits]
-const rehypePlugins = [rehypeRaw, rehypeSanitize, rehypeLimits, rehypeHighlight]
+const rehypePlugins = [rehypeRaw, rehypeProviderHtml, rehypeSanitize, rehypeLimits, rehypeHighlight]
 
 /** Pictures come through the launcher; one that does not arrive leaves its text. */
 function Picture({ src = '', alt, title, width, height }: ComponentProps<'img'>) {
   const [broken, setBroken] = useState(!/^https?:/i.test(src))
   if (broken) return alt
-  return <img src={webSrc(src)} {...{ alt, title, width, height }} onError={() => setBroken(true)} />
+  const style = width === undefined && height !== undefined ? { height } : undefined // else the width decides
+  return <img src={webSrc(src)} {...{ alt, title, width, height, style }} onError={() => setBroken(true)} />
 }
 const components = { img: Picture, source: () => null } // of a <picture>, whose <img> stays
 
+interface Props {
+  children: string
+  /** A web page that has the whole text. */
+  page?: string | undefined
+  className?: string
+}
+
 /** Markdown from outside, HTML included. What could run, load or submit something is taken out. */
-export function MarkdownText({ children, className = '' }: { children: string; className?: string }) {
+export function MarkdownText({ children, page, className = '' }: Props) {
   const t = useTranslate()
   const follow = (event: MouseEvent) => {
     const link = event.target instanceof Element && event.target.closest('a')
@@ -35,6 +44,11 @@ export function MarkdownText({ children, className = '' }: { children: string; c
       <ErrorBoundary key={children} fallback={() => t('ui.cannotShow')}>
         <Markdown {...{ remarkPlugins, rehypePlugins, components }}>{limited(children)}</Markdown>
       </ErrorBoundary>
+      {isTooLong(children) && (
+        <p role="note">
+          {t('ui.textGoesOn')} {page && <a href={page}>{t('ui.readOn')}</a>}
+        </p>
+      )}
     </div>
   )
 }

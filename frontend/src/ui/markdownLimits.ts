@@ -7,11 +7,39 @@ const mostCharacters = 130_000
 const mostCells = 5_000
 const deepest = 60
 const widestCell = 50
+const mostMarkers = 500
 
 /** Quotes and lists within each other, all begun on one line: reading them takes the square of their number. */
 const nestedBlocks = /^(?:[ \t]*(?:>|(?:[-+*]|\d+[.)])(?=[ \t]))){30,}/gm
 
+export const isTooLong = (text: string) => text.length > mostCharacters
 export const limited = (text: string) => text.slice(0, mostCharacters).replace(nestedBlocks, '')
+
+interface Tokens {
+  enter: (type: 'data') => void
+  consume: (code: number) => void
+  exit: (type: 'data') => void
+}
+
+/** What ends emphasis or a link is compared with all before it in its paragraph: after so many they are plain letters. */
+function limitMarkers() {
+  const counts = new WeakMap<object, number>()
+  const marker = {
+    name: 'limitMarkers',
+    tokenize(this: object, effects: Tokens, ok: unknown, enough: (code: number) => unknown) {
+      return (code: number) => {
+        const count = (counts.get(this) ?? 0) + 1
+        counts.set(this, count)
+        if (count <= mostMarkers) return enough(code)
+        effects.enter('data')
+        effects.consume(code)
+        effects.exit('data')
+        return ok
+      }
+    },
+  }
+  return { text: Object.fromEntries([...'*_~]'].map(letter => [letter.charCodeAt(0), marker])) }
+}
 
 /** Every node, parents first. What lies too deep goes: the page would draw it by a recursion. */
 function walk<Node extends { type: string }>(root: Node, look: (node: Node) => void) {
@@ -25,15 +53,22 @@ function walk<Node extends { type: string }>(root: Node, look: (node: Node) => v
   }
 }
 
+interface Processor {
+  data: () => { settings?: object; micromarkExtensions?: object[] }
+}
+
 /** Each row of a Markdown table gets as many cells as the first, also where the text has none. */
-export const remarkLimits = () => (tree: MarkdownRoot) => {
-  let left = mostCells
-  walk<Markdown>(tree, node => {
-    if (node.type !== 'table') return
-    const columns = Math.max(node.align?.length ?? 0, 1)
-    node.children = node.children.slice(0, Math.floor(left / columns))
-    left -= columns * node.children.length
-  })
+export function remarkLimits(this: Processor) {
+  ;(this.data().micromarkExtensions ??= []).push(limitMarkers())
+  return (tree: MarkdownRoot) => {
+    let left = mostCells
+    walk<Markdown>(tree, node => {
+      if (node.type !== 'table') return
+      const columns = Math.max(node.align?.length ?? 0, 1)
+      node.children = node.children.slice(0, Math.floor(left / columns))
+      left -= columns * node.children.length
+    })
+  }
 }
 
 export const rehypeLimits = () => (tree: HtmlRoot) =>

@@ -1,6 +1,7 @@
 import { daysAgo } from '../../i18n/ago'
 import { useLocale, useTranslate } from '../../i18n/TranslationScope'
 import type { TextKey } from '../../i18n/translate'
+import { sourceUrl } from '../../native/links'
 import type { ContentVersion, ProjectDetail, SearchHit } from '../../native/records'
 import { Skeleton } from '../../ui/layout'
 import { MarkdownText } from '../../ui/MarkdownText'
@@ -25,7 +26,7 @@ export function ProjectOverview({ hit, detail, latest, loading }: Props) {
       <div className="min-w-0 flex-1">
         <Gallery pictures={pictures.length > 0 ? pictures : first} />
         {detail ? (
-          <MarkdownText>{detail.body || detail.description}</MarkdownText>
+          <MarkdownText page={detail.url ?? sourceUrl(hit.source, hit.project_id)}>{detail.body || detail.description}</MarkdownText>
         ) : (
           <>
             <p className="mb-5 text-base text-soft">{hit.description}</p>

@@ -1,6 +1,7 @@
 import { Check, ChevronDown } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
+import { sourceUrl } from '../../native/links'
 import type { ContentVersion } from '../../native/records'
 import { call } from '../../native/transport'
 import { useNative } from '../../state/useNative'
@@ -123,7 +124,7 @@ export function VersionChangelog({ instanceId, projectId, versionId, source, wan
   const changelog = useNative(asked ? `changelog:${source}:${projectId}:${versionId}` : null, () =>
     call('content_changelog', { instanceId, projectId, versionId, source }),
   )
-  if (changelog.value !== undefined) return <MarkdownText>{changelog.value}</MarkdownText>
+  if (changelog.value !== undefined) return <MarkdownText page={sourceUrl(source, projectId)}>{changelog.value}</MarkdownText>
   return (
     <p className="flex items-center gap-2 text-xs text-muted">
       {!changelog.error && <Spinner className="size-3.5" />}

@@ -24,7 +24,6 @@ interface Props {
   onConfirm: (files: ManualFiles) => void
 }
 
-
 /** Has the user fetch the files that the launcher may not, and takes them as soon as they are there. */
 export function ManualDownloads({ title, ofPack, files, folders, onFoldersChange, onBack, onConfirm }: Props) {
   const t = useTranslate()
