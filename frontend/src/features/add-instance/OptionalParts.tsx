@@ -6,6 +6,7 @@ import { SideBadge } from '../../parts/pack-source/FlavorPicker'
 import { byName } from '../../parts/pack-source/flavors'
 import { BackButton, Button } from '../../ui/Button'
 import { ChoiceRow } from '../../ui/ChoiceRow'
+import { Portions } from '../../ui/Portions'
 import { StepFrame } from '../../ui/StepFrame'
 
 interface Props {
@@ -19,6 +20,7 @@ interface Props {
 export function OptionalParts({ title, components, onBack, onConfirm }: Props) {
   const t = useTranslate()
   const [chosen, setChosen] = useState(() => components.filter(one => one.default).map(({ id }) => id))
+  const [sorted] = useState(() => byName(components))
   const count = components.length
   return (
     <StepFrame
@@ -47,23 +49,25 @@ export function OptionalParts({ title, components, onBack, onConfirm }: Props) {
       }
     >
       <div className="flex flex-col gap-1.5">
-        {byName(components).map(({ id, name, side, description }) => {
-          const on = chosen.includes(id)
-          return (
-            <ChoiceRow
-              key={id}
-              chosen={on}
-              onChoose={() => setChosen(on ? chosen.filter(other => other !== id) : [...chosen, id])}
-              title={
-                <>
-                  <span className="truncate">{name}</span>
-                  <SideBadge side={side} />
-                </>
-              }
-              description={description}
-            />
-          )
-        })}
+        <Portions items={sorted}>
+          {({ id, name, side, description }) => {
+            const on = chosen.includes(id)
+            return (
+              <ChoiceRow
+                key={id}
+                chosen={on}
+                onChoose={() => setChosen(on ? chosen.filter(other => other !== id) : [...chosen, id])}
+                title={
+                  <>
+                    <span className="truncate">{name}</span>
+                    <SideBadge side={side} />
+                  </>
+                }
+                description={description}
+              />
+            )
+          }}
+        </Portions>
       </div>
     </StepFrame>
   )

@@ -6,6 +6,7 @@ import { BackButton, Button } from '../../ui/Button'
 import { Badge } from '../../ui/Chip'
 import { ChoiceRow } from '../../ui/ChoiceRow'
 import { MarkdownText } from '../../ui/MarkdownText'
+import { Portions } from '../../ui/Portions'
 import { StepFrame } from '../../ui/StepFrame'
 import { byName, isSwitch, startChoices } from './flavors'
 
@@ -26,7 +27,7 @@ interface Props {
 export function FlavorPicker({ title, groups, preset = null, busy = false, confirmLabel, onBack, onConfirm }: Props) {
   const t = useTranslate()
   const [chosen, setChosen] = useState(() => startChoices(groups, preset))
-  const rows = byName(groups.map((group, index) => ({ group, index, name: group.name })))
+  const [rows] = useState(() => byName(groups.map((group, index) => ({ group, index, name: group.name }))))
   return (
     <StepFrame
       lead={<BackButton onClick={onBack} title={t('common.back')} disabled={busy} />}
@@ -39,15 +40,17 @@ export function FlavorPicker({ title, groups, preset = null, busy = false, confi
       }
     >
       <div className="flex flex-col gap-3">
-        {rows.map(({ group, index }) => (
-          <Group
-            key={group.id}
-            group={group}
-            chosen={chosen[index]!}
-            busy={busy}
-            onChoose={id => setChosen(chosen.with(index, id))}
-          />
-        ))}
+        <Portions items={rows}>
+          {({ group, index }) => (
+            <Group
+              key={group.id}
+              group={group}
+              chosen={chosen[index]!}
+              busy={busy}
+              onChoose={id => setChosen(chosen.with(index, id))}
+            />
+          )}
+        </Portions>
       </div>
     </StepFrame>
   )
@@ -61,6 +64,7 @@ interface GroupProps {
 }
 
 function Group({ group, chosen, busy, onChoose }: GroupProps) {
+  const [start] = useState(chosen)
   const name = (
     <>
       <span className="truncate">{group.name}</span>
@@ -85,17 +89,19 @@ function Group({ group, chosen, busy, onChoose }: GroupProps) {
       <h3 className="mb-2 flex items-center gap-2 text-sm font-semibold text-fg">{name}</h3>
       {description(group.description)}
       <div className="mt-2 flex flex-col gap-1.5">
-        {group.choices.map(choice => (
-          <ChoiceRow
-            key={choice.id}
-            kind="radio"
-            chosen={choice.id === chosen}
-            disabled={busy}
-            onChoose={() => onChoose(choice.id)}
-            title={choice.name}
-            description={description(choice.description)}
-          />
-        ))}
+        <Portions items={group.choices} first={({ id }) => id === start}>
+          {choice => (
+            <ChoiceRow
+              key={choice.id}
+              kind="radio"
+              chosen={choice.id === chosen}
+              disabled={busy}
+              onChoose={() => onChoose(choice.id)}
+              title={choice.name}
+              description={description(choice.description)}
+            />
+          )}
+        </Portions>
       </div>
     </section>
   )
