@@ -20,10 +20,6 @@ void save_settings(AppState& state, const call::SaveSettings& args) {
 
 LauncherSettings default_settings(AppState&, const call::DefaultSettings&) { return {}; }
 
-std::optional<std::string> default_download_dir(AppState&, const call::DefaultDownloadDir&) {
-    return Vornick_core::default_download_dir();
-}
-
 std::uint64_t cache_size(AppState& state, const call::CacheSize&) { return state.launcher.cache_size(); }
 
 std::uint64_t clear_cache(AppState& state, const call::ClearCache&) { return state.launcher.clear_cache(); }
@@ -31,7 +27,7 @@ std::uint64_t clear_cache(AppState& state, const call::ClearCache&) { return sta
 }  // namespace
 
 Commands settings_commands() {
-    return {get_settings, save_settings, default_settings, default_download_dir, cache_size, clear_cache};
+    return {get_settings, save_settings, default_settings, cache_size, clear_cache};
 }
 
 }  // namespace desktop

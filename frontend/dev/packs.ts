@@ -220,7 +220,6 @@ export function packCommands(emit: Emit, cancelled: Set<string>) {
     preflight_modpack_file: preflight,
     scan_manual_mods: ({ wanted }) => wanted.slice(0, 1).map(({ filename }) => [filename, `/home/player/Downloads/${filename}`]),
     validate_manual_mod: () => true,
-    default_download_dir: () => '/home/player/Downloads',
     featured_packs: () => [],
     list_packwiz_branches: () => ['main', '1.20', 'beta'].map(name => ({ name, pack_url: `https://example.org/${name}/pack.toml` })),
     inspect_packwiz: () => parts,
