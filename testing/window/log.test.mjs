@@ -81,6 +81,6 @@ test('a game that Java refuses to start shows why', async (t) => {
   await app.reload()
   await app.click('main button', 'PLAY')
   await app.waitFor('[role=dialog]', "Unrecognized VM option 'Nonsense'")
-  await app.waitFor('[role=dialog] header', 'Crashed (exit code 1)') // and no toast over the last lines
+  await app.waitFor('[role=dialog] [role=status]', 'Crashed (exit code 1)') // and no toast over the last lines
   await app.screenshot('log-crash.png')
 })

@@ -1,13 +1,39 @@
 import { act } from 'react'
 import { expect, test, vi } from 'vitest'
 import { instance, settings } from '../../dev/fixtures'
-import { stubNative } from '../../dev/stubNative'
+import { deferred, stubNative } from '../../dev/stubNative'
 import { control, press, showPage } from '../../dev/testPage'
 import { leave, useOperations } from '../state/operations'
 import { receiveInstances, showSelected } from '../state/instances'
 import { receiveSettings } from '../state/settings'
+import { workOnPack } from '../state/packs'
+import { useToasts } from '../state/toasts'
+import { showView, useUi } from '../state/ui'
 import { openAccounts } from './dialogs'
+import { openAbout } from './launcherDialogs'
 import { AppRoot } from './AppRoot'
+
+test('Escape closes a dialog that is still loading, and nothing else', async () => {
+  stubNative({ window_is_maximized: () => false, cache_images: () => ({}) })
+  await showPage(<AppRoot />)
+  await act(async () => showView('play'))
+  act(() => openAbout()) // its code is read now
+  act(() => void dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' })))
+  expect(useUi.getState()).toMatchObject({ view: 'play', dialogs: [] })
+})
+
+test('the notice of work on a pack goes when that was refused', async () => {
+  const answer = deferred<null>()
+  stubNative({ window_is_maximized: () => false, cache_images: () => ({}), repair_modpack: () => answer.promise })
+  receiveInstances([instance({ id: 'a', name: 'Castle' })])
+  await showPage(<AppRoot />)
+  await act(async () => showView('settings'))
+  const refused = expect(workOnPack('a', 'repair_modpack')).rejects.toThrow('its game runs')
+  await vi.waitFor(() => expect(useToasts.getState().toasts).toMatchObject([{ kind: 'progress', message: 'Castle' }]))
+  await act(async () => answer.reject(new Error('its game runs')))
+  await refused
+  expect(useToasts.getState().toasts).toEqual([])
+})
 
 test('a dialog stays usable whatever changes below it', async () => {
   stubNative({ window_is_maximized: () => false, cache_images: () => ({}) })

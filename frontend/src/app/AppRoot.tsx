@@ -16,7 +16,6 @@ import { ErrorBoundary } from '../ui/ErrorBoundary'
 import { cacheImages } from '../ui/images'
 import { addToStack, escapeLayer } from '../ui/layers'
 import { DialogHost, openAccounts, openLog, usePlayer } from './dialogs'
-import { progressToast } from './eventHandlers'
 import { intros } from './intros'
 import { LatestVersion, openAbout } from './launcherDialogs'
 import { Onboarding } from './onboarding'
@@ -136,6 +135,8 @@ function useViewGuard() {
   }, [showFeatured])
 }
 
+const progressToast = (id: string) => `download:${id}`
+
 /** Reports on pack operations that the view does not show itself. */
 function useProgressToasts() {
   const view = useUi(ui => ui.view)
@@ -147,6 +148,10 @@ function useProgressToasts() {
       const message = findInstance(id)?.name ?? report?.message ?? say('page.installingModpack')
       if (view === 'play' && id === selectedId) removeToast(progressToast(id))
       else upsertProgressToast(progressToast(id), message, percentage(report), () => void cancelOperation(id))
+    }
+    return () => {
+      const now = useOperations.getState().maintaining
+      for (const id of maintaining) if (!now.has(id)) removeToast(progressToast(id)) // however it ended
     }
   }, [view, selectedId, maintaining, progress])
 }

@@ -15,7 +15,7 @@ import {
 import { dropProgress, join, leave, setProgress, useOperations } from '../state/operations'
 import { say, sayError } from '../state/say'
 import { flushSettings, getSettings } from '../state/settings'
-import { pushToast, removeToast } from '../state/toasts'
+import { pushToast } from '../state/toasts'
 import { isOpen, showError } from '../state/ui'
 import { openLog } from './dialogs'
 import { closeAddInstance, openShare, showInstance } from './packDialogs'
@@ -69,10 +69,7 @@ function reportFailure(id: string, error: Failure) {
   else pushToast(`${findInstance(id)?.name ?? id}: ${sayError(error)}`, 'error')
 }
 
-export const progressToast = (id: string) => `download:${id}`
-
 function endMaintenance(id: string) {
-  removeToast(progressToast(id))
   leave('maintaining', id)
   dropProgress(id)
 }

@@ -24,7 +24,7 @@ export interface InstanceSettingsViewProps extends CardProps {
   /** Whether its files are in use: by its game, or by something that changes them. */
   inUse: boolean
   /** What the modpack of the instance is doing, and what can be done with it. */
-  modpack: Omit<ModpackCardProps, 'instance' | 'onError'>
+  modpack: Omit<ModpackCardProps, 'instance' | 'inUse' | 'onError'>
   onBack: () => void
   onShare: () => void
   /** Opens the export, with a saved setup if one is named. */
@@ -57,7 +57,7 @@ export function InstanceSettingsView(props: InstanceSettingsViewProps) {
         {!featured && <SharingCard instance={instance} onShare={props.onShare} />}
         <ExportCard instance={instance} onShare={props.onShare} onExport={props.onExport} />
         {(pack.kind === 'none' || !instance.modpack_locked) && <VersionCard {...card} />}
-        {pack.kind !== 'none' && <ModpackCard {...modpack} instance={instance} onError={onError} />}
+        {pack.kind !== 'none' && <ModpackCard {...modpack} instance={instance} inUse={props.inUse} onError={onError} />}
         <AccountCard {...card} accounts={accounts} />
         {(joinTargets.known || instance.auto_join) && <AutoJoinCard {...card} targets={joinTargets} />}
         <MemoryCard {...card} />

@@ -23,6 +23,8 @@ import { ProgressBar } from '../../ui/ProgressBar'
 export interface ModpackCardProps {
   instance: Instance
   status: ModpackStatus | null
+  /** Its game runs, or something else is done to it: work on the pack would be refused. */
+  inUse: boolean
   /** Work on the pack is under way. */
   busy: boolean
   progress: LaunchProgress | null
@@ -34,7 +36,7 @@ export interface ModpackCardProps {
 
 /** The pack behind an instance: what it is, where it comes from, and what can be done with it. */
 export function ModpackCard(props: ModpackCardProps) {
-  const { instance, busy, progress, onError } = props
+  const { instance, inUse, busy, progress, onError } = props
   const { id, pack, share } = instance
   const t = useTranslate()
   const percent = percentage(progress ?? undefined)
@@ -53,7 +55,7 @@ export function ModpackCard(props: ModpackCardProps) {
           label={t('instanceSettings.modpack.lock')}
           description={t(followsSource(instance) ? 'instanceSettings.modpack.lockDesc' : 'instanceSettings.modpack.lockDescVersion')}
           checked={instance.modpack_locked}
-          disabled={busy}
+          disabled={inUse}
           onChange={lock}
         />
       )}
@@ -91,7 +93,7 @@ function Facts({ instance, status }: ModpackCardProps) {
   )
 }
 
-function Source({ instance, busy, onError, url, unsup }: ModpackCardProps & { url: string; unsup: boolean }) {
+function Source({ instance, inUse, onError, url, unsup }: ModpackCardProps & { url: string; unsup: boolean }) {
   const t = useTranslate()
   return (
     <FormField label={t('instanceSettings.modpack.source')}>
@@ -105,8 +107,8 @@ function Source({ instance, busy, onError, url, unsup }: ModpackCardProps & { ur
         />
       </div>
       <div className="mt-1.5 flex flex-wrap items-center gap-2">
-        <BranchSwitch instance={instance} busy={busy} onError={onError} />
-        {unsup && !instance.share && <ChangeFlavors instance={instance} busy={busy} onError={onError} />}
+        <BranchSwitch instance={instance} busy={inUse} onError={onError} />
+        {unsup && !instance.share && <ChangeFlavors instance={instance} busy={inUse} onError={onError} />}
       </div>
       {unsup && instance.share && (
         <p className="text-xs text-muted">{t('instanceSettings.modpack.flavorsSharedLocked')}</p>
@@ -135,7 +137,7 @@ function Actions(props: ModpackCardProps) {
   )
 }
 
-function SourceActions({ instance, status, busy, onCheckUpdates, onError }: ModpackCardProps) {
+function SourceActions({ instance, status, inUse, busy, onCheckUpdates, onError }: ModpackCardProps) {
   const t = useTranslate()
   const { id } = instance
   const report = (work: Promise<unknown>) => work.catch(onError)
@@ -143,22 +145,22 @@ function SourceActions({ instance, status, busy, onCheckUpdates, onError }: Modp
     <>
       <Button
         icon={<RefreshCw className={busy ? 'animate-spin' : ''} />}
-        disabled={busy}
+        disabled={inUse}
         onClick={() => report(onCheckUpdates())}
       >
         {t('instanceSettings.modpack.checkUpdates')}
       </Button>
-      <Button icon={<Wrench />} disabled={busy} onClick={() => report(workOnPack(id, 'repair_modpack'))}>
+      <Button icon={<Wrench />} disabled={inUse} onClick={() => report(workOnPack(id, 'repair_modpack'))}>
         {t('instanceSettings.modpack.repair')}
       </Button>
       {status?.neoforge_version && (
-        <Button icon={<RotateCcw />} disabled={busy} onClick={() => report(call('reinstall_loader', { instanceId: id }))}>
+        <Button icon={<RotateCcw />} disabled={inUse} onClick={() => report(call('reinstall_loader', { instanceId: id }))}>
           {t('instanceSettings.modpack.reinstallLoader')}
         </Button>
       )}
       <ConfirmButton
         variant="danger"
-        disabled={busy}
+        disabled={inUse}
         confirm={t('quickSettings.sure')}
         onConfirm={() => report(workOnPack(id, 'reinstall_modpack'))}
       >
@@ -172,7 +174,7 @@ function SourceActions({ instance, status, busy, onCheckUpdates, onError }: Modp
 const bringIntoView = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' })
 
 /** For packs that stay at their version until the player chooses another. */
-function VersionActions({ instance, status, busy, onUpdate, projectId }: ModpackCardProps & { projectId: string }) {
+function VersionActions({ instance, status, inUse, busy, onUpdate, projectId }: ModpackCardProps & { projectId: string }) {
   const { id, pack } = instance
   const t = useTranslate()
   const [choosing, setChoosing] = useState(false)
@@ -197,7 +199,7 @@ function VersionActions({ instance, status, busy, onUpdate, projectId }: Modpack
             projectId={projectId}
             source={source}
             versions={versions.value ?? null}
-            busy={busy ? 'pack' : null}
+            busy={inUse ? 'pack' : null}
             installedVersion={installed}
             actionLabel={t(busy ? 'instanceSettings.modpack.workingEllipsis' : 'instanceSettings.modpack.switch')}
             onPick={update}
@@ -209,13 +211,13 @@ function VersionActions({ instance, status, busy, onUpdate, projectId }: Modpack
     <>
       <Button
         icon={<ListTree />}
-        disabled={busy || !versions.value}
+        disabled={inUse || !versions.value}
         title={version && t('instanceSettings.modpack.current', { version })}
         onClick={() => setChoosing(true)}
       >
         {t('instanceSettings.modpack.changeVersion')}
       </Button>
-      <Button icon={<BadgeCheck />} disabled={busy} onClick={() => update(null)}>
+      <Button icon={<BadgeCheck />} disabled={inUse} onClick={() => update(null)}>
         {t('instanceSettings.modpack.verifyRepair')}
       </Button>
     </>

@@ -42,11 +42,6 @@ export function LogViewer({ instanceId, instanceName, live, exitCode, uploading,
         <>
           {t(live ? 'logViewer.liveLogs' : 'logViewer.lastSessionLog')}
           <span className="ml-2.5 max-lg:hidden text-sm font-normal text-muted">{instanceName}</span>
-          {exitCode !== undefined && !live && (
-            <span role="status" className="ml-2.5 rounded-full bg-danger/12 px-2.5 py-1 text-xs font-medium text-danger">
-              {t('logViewer.crashed', { code: exitCode })}
-            </span>
-          )}
         </>
       }
       icon={<ScrollText />}
@@ -83,6 +78,11 @@ export function LogViewer({ instanceId, instanceName, live, exitCode, uploading,
         </>
       }
     >
+      {exitCode !== undefined && !live && (
+        <p role="status" className="shrink-0 border-b border-danger/35 bg-danger/10 px-5 py-2 text-sm text-danger">
+          {t('logViewer.crashed', { code: exitCode })}
+        </p>
+      )}
       {!log ? (
         <p className="p-5 text-muted">{t('common.loading')}</p>
       ) : count > 0 ? (

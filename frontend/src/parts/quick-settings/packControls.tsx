@@ -1,6 +1,6 @@
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { TextKey } from '../../i18n/translate'
-import { useOperations } from '../../state/operations'
+import { isInUse, useOperations } from '../../state/operations'
 import { followsSource, workOnPack } from '../../state/packs'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
@@ -11,7 +11,7 @@ import { ChangeFlavors } from '../pack-source/ChangeFlavors'
 import { useNewerVersion } from '../pack-source/usePackVersion'
 import type { QuickSettingProps } from './quickSetting'
 
-const useBusy = (id: string) => useOperations(state => state.maintaining.has(id) || state.working.has(id))
+const useBusy = (id: string) => useOperations(all => isInUse(all, id))
 
 export function PackActions({ instance, packStatus, onUpdatePack }: QuickSettingProps) {
   const { id, pack } = instance
