@@ -1,7 +1,7 @@
 // Installing a pack of 300 mods from a server 50 ms away, and looking whether it changed, beside curl, which fetches
 // the same files without knowing what they are.
 #include "benchmarks/beside.h"
-#include "packwiz/sync/address.h"
+#include "packwiz/format/address.h"
 #include "packwiz/sync/installer.h"
 #include "testing/packwiz_pack.h"
 

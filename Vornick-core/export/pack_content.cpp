@@ -12,9 +12,9 @@
 #include "base/names.h"
 #include "base/text.h"
 #include "packwiz/content_kinds.h"
+#include "packwiz/format/address.h"
 #include "packwiz/hash.h"
 #include "packwiz/parallel.h"
-#include "packwiz/sync/address.h"
 #include "packwiz/sync/content_folder.h"
 #include "packwiz/sync/pack_files.h"
 

@@ -81,13 +81,13 @@ TEST_CASE_FIXTURE(Fixture, "news that the pack's author begins to write come wit
     CHECK(!instance().max_memory_mb);
 }
 
-TEST_CASE_FIXTURE(Fixture, "a chosen part that left the pack is forgotten, so that the next look is a short one") {
+TEST_CASE_FIXTURE(Fixture, "a chosen part that the pack does not have may come back, and the next look is a short one") {
     pack.add_mod("Extra", "extra.jar", "extra", "[option]\noptional = true");
     pack.publish("1");
-    const std::string extra = "mods/Extra.pw.toml";
-    launcher.instances.change("lamps", [&](Instance& i) { i.optional_mods = {"mods/gone.pw.toml", extra}; });
+    const std::vector<std::string> chosen = {"mods/Extra.pw.toml", "mods/gone.pw.toml"};
+    launcher.instances.change("lamps", [&](Instance& i) { i.optional_mods = chosen; });
     sync(SyncMode::update);
-    CHECK(instance().optional_mods == std::vector{extra});
+    CHECK(instance().optional_mods == chosen);
     CHECK(fs::exists(mods() / "extra.jar"));
     server.forget_requests();
     sync(SyncMode::update);

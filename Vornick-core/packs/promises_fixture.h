@@ -10,7 +10,7 @@
 #include "Vornick-core/record_file.h"
 #include "base/cancelled.h"
 #include "base/process.h"
-#include "packwiz/sync/address.h"
+#include "packwiz/format/address.h"
 #include "testing/packwiz_pack.h"
 
 #include <doctest/doctest.h>

@@ -9,7 +9,7 @@
 #include "base/digest.h"
 #include "base/text.h"
 #include "base/threads.h"
-#include "packwiz/sync/address.h"
+#include "packwiz/format/address.h"
 
 #include <algorithm>
 #include <set>

@@ -17,7 +17,7 @@
 #include "base/image_type.h"
 #include "base/names.h"
 #include "base/trash.h"
-#include "packwiz/sync/address.h"
+#include "packwiz/format/address.h"
 #include "packwiz/sync/content_folder.h"
 #include "packwiz/sync/pack_files.h"
 

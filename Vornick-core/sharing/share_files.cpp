@@ -9,7 +9,7 @@
 #include "base/services.h"
 #include "base/text.h"
 #include "packwiz/content_kinds.h"
-#include "packwiz/sync/address.h"
+#include "packwiz/format/address.h"
 
 #include <algorithm>
 

@@ -5,10 +5,10 @@
 #include "base/names.h"
 #include "base/toml.h"
 #include "packwiz/error.h"
+#include "packwiz/format/address.h"
+#include "packwiz/format/name_without_version.h"
 #include "packwiz/format/pack.h"
 #include "packwiz/format/read.h"
-#include "packwiz/sync/address.h"
-#include "packwiz/sync/file_stem.h"
 
 #include <algorithm>
 #include <map>

@@ -3,9 +3,9 @@
 #include "base/file.h"
 #include "base/zip.h"
 #include "packwiz/error.h"
+#include "packwiz/format/address.h"
 #include "packwiz/format/pack.h"
 #include "packwiz/format/read.h"
-#include "packwiz/sync/address.h"
 #include "packwiz/sync/installer.h"
 
 #include <doctest/doctest.h>

@@ -3,9 +3,9 @@
 #include "base/cancelled.h"
 #include "base/text.h"
 #include "packwiz/error.h"
+#include "packwiz/format/address.h"
 #include "packwiz/hash.h"
 #include "packwiz/parallel.h"
-#include "packwiz/sync/address.h"
 #include "packwiz/sync/settlement.h"
 
 #include <algorithm>

@@ -2,9 +2,9 @@
 
 #include "base/image_type.h"
 #include "packwiz/error.h"
+#include "packwiz/format/address.h"
 #include "packwiz/parallel.h"
 #include "packwiz/request.h"
-#include "packwiz/sync/address.h"
 #include "packwiz/sync/fetch.h"
 
 #include <algorithm>

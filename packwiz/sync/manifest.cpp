@@ -2,10 +2,11 @@
 
 #include "packwiz/content_kinds.h"
 #include "packwiz/error.h"
+#include "packwiz/format/address.h"
 #include "packwiz/hash.h"
-#include "packwiz/sync/address.h"
 
 #include <algorithm>
+#include <set>
 
 namespace packwiz {
 
@@ -85,16 +86,17 @@ json::Fields Manifest::json_fields() {
         json::sparse<&Manifest::playable>("playable"),
         json::sparse<&Manifest::worlds>("worlds"),
         json::sparse<&Manifest::choices>("choices"),
-        json::sparse<&Manifest::flavor_names>("flavor_names"),
+        json::sparse<&Manifest::flavor_groups>("flavor_groups"),
     };
     return {"Manifest", fields};
 }
 
 std::vector<std::string> Manifest::wanted_parts() const {
-    std::vector<std::string> wanted = optional;
-    for (const PartAnswer& answer : choices.value_or(std::vector<PartAnswer>()))
-        if (answer.wanted && !std::ranges::count(wanted, answer.id)) wanted.push_back(answer.id);
-    return wanted;
+    std::set<std::string> wanted(optional.begin(), optional.end());
+    if (choices)
+        for (const PartAnswer& answer : *choices)
+            if (answer.wanted) wanted.insert(answer.id);
+    return {wanted.begin(), wanted.end()};
 }
 
 model::Versions Manifest::versions() const {

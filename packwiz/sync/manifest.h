@@ -68,11 +68,11 @@ struct Manifest {
     std::vector<FileFailure> failures;  // the same with their reasons
     std::map<std::string, FileRecord> files;
     std::vector<ManagedMod> mods;
-    std::vector<std::string> optional;  // the optional parts that were installed
-    std::vector<std::string> flavors;
-    std::vector<std::string> worlds;                  // "saves/Hut": came once, and are the player's since
-    std::optional<std::vector<PartAnswer>> choices;   // none: never asked, or recorded by an older launcher
-    std::map<std::string, std::string> flavor_names;  // of the chosen ones by group; empty for one without files
+    std::vector<std::string> optional;                 // the optional parts that were installed
+    std::vector<std::string> flavors;                  // that the player chose
+    std::vector<std::string> worlds;                   // "saves/Hut": came once, and are the player's since
+    std::optional<std::vector<PartAnswer>> choices;    // none: never asked, or recorded by an older launcher
+    std::map<std::string, std::string> flavor_groups;  // of the chosen ones: their groups
 
     bool was_installed() const { return !pack_version.empty() || !index_hash.empty(); }
     // Older launchers did not say. They named every failed file, unless they were killed on the way.

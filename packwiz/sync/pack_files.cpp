@@ -1,6 +1,6 @@
 #include "packwiz/sync/pack_files.h"
 
-#include "packwiz/sync/address.h"
+#include "packwiz/format/address.h"
 
 #include <algorithm>
 #include <array>

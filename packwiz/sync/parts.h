@@ -1,8 +1,10 @@
-// What the player chose of a pack's optional parts and flavours, from one version of the pack to the next.
+// What the player chose of a pack's optional parts and flavours, from one version of the pack to the next. Only what
+// they decided is kept. All else follows the pack, but for what is installed: that stays when it becomes optional.
 #pragma once
 
 #include "packwiz/format/metafile.h"
 #include "packwiz/sync/manifest.h"
+#include "packwiz/sync/signs.h"
 #include "packwiz/sync/user_content.h"
 #include "packwiz/unsup/flavors.h"
 
@@ -16,42 +18,43 @@ namespace packwiz {
 
 // A file of one version of a pack.
 struct Part {
-    std::string id;                  // which may change with every version
-    std::vector<std::string> signs;  // see signs_of()
+    std::string id;  // which may change with every version
+    Signs signs;
     bool optional = false;
     bool suggested = false;  // wanted, unless the player decides
 };
 
-struct ChosenParts {
-    std::vector<bool> wanted, installed;  // in the order of the parts
-    std::vector<PartAnswer> answers;      // for the record
+struct LastVersion {
+    const Manifest& record;
+    base::fs::path game_folder;
+    UserContent own = {};  // also counts as installed, where another launcher had installed the pack
 };
 
-// Which of the optional parts the player wants: what they chose, in whatever version of the pack. What nobody asked
-// them about is wanted when the pack suggests it, or when it is installed already.
+struct ChosenParts {
+    std::vector<bool> wanted;         // in the order of the parts
+    std::vector<PartAnswer> answers;  // for the record
+};
+
+// Which of the optional parts the player wants.
 struct PartChoice {
     std::optional<std::set<std::string>> ids;  // as Manifest::wanted_parts() has them; none: never asked
-    const Manifest& last;
-    UserContent own = {};  // also counts as installed, where another launcher had installed the pack
+    LastVersion last;
 
     // Takes all parts, the required ones included: what was chosen of these counts again once they are optional.
     ChosenParts among(const std::vector<Part>&) const;
 };
 
 struct ChosenFlavors {
-    std::set<std::string> ids;
-    std::vector<PartAnswer> answers;
-    std::map<std::string, std::string> names;  // as the record has them
+    std::set<std::string> ids;                  // one or more of each group
+    std::vector<std::string> decided;           // those of them that the player chose, for the record
+    std::map<std::string, std::string> groups;  // of the decided ones, for the record
+    std::vector<PartAnswer> answers;            // for the record
 };
 
-// One flavour of each group. Without a choice, or where the chosen one is gone, it is the one whose files are
-// installed, else the group's default, else its first. `chosen`: ids, as Manifest::flavors has them. `files`: by
-// metafile.
+// `files`: by metafile. `chosen`: ids, as Manifest::flavors has them, or what the player has chosen since. Where a
+// group or its flavours have other ids than in the last version, its files tell which one was meant.
 ChosenFlavors choose_flavors(const unsup::Resolution&, const std::map<std::string, ManagedMod>& files,
-                             const std::set<std::string>& chosen, const Manifest& last);
-
-// What a file shares with the same one of other versions: its project, its places, its names without versions.
-std::vector<std::string> signs_of(const ManagedMod&);
+                             const std::set<std::string>& chosen, const LastVersion&);
 
 // The file that a metafile stands for. `metafile`: its path in the pack.
 ManagedMod content_of(const model::MetaFile&, const std::string& metafile);

@@ -35,7 +35,7 @@ struct Friend : SyncFixture {
     void forget_choices() {  // as an older launcher left its record
         Manifest record = Manifest::load(options.manifest_path);
         record.choices.reset();
-        record.flavor_names.clear();
+        record.flavor_groups.clear();
         record.save(options.manifest_path);
     }
 };
@@ -65,7 +65,7 @@ TEST_CASE("a choice finds its part in another version of the pack") {
     };
     for (const auto& c : cases) {
         CAPTURE(c.about);
-        CHECK(PartChoice{{{rain.id}}, last}.among(c.parts).wanted == c.wanted);
+        CHECK(PartChoice{{{rain.id}}, {last, {}}}.among(c.parts).wanted == c.wanted);
     }
 }
 
@@ -171,6 +171,6 @@ TEST_CASE("optional parts of a pack with flavours keep their choice when their m
         player.mod("fog", "fog-1.1.jar", suggested);
         player.mod("gears", "gears-1.1.jar", optional);
         CHECK(player.update() == Ids{"gears-1.1.jar", "rain-1.1.jar"});
-        CHECK(player.options.flavors == std::set<std::string>{"fog_off", "gears_on", "rain_on"});
+        CHECK(player.options.flavors == std::set<std::string>{"fog_off", "rain_on"});
     }
 }

@@ -1,6 +1,6 @@
 #include "packwiz/sync/successors.h"
 
-#include "packwiz/sync/file_stem.h"
+#include "packwiz/format/name_without_version.h"
 
 #include <algorithm>
 #include <iterator>

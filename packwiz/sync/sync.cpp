@@ -1,10 +1,10 @@
 #include "base/cancelled.h"
 #include "base/text.h"
 #include "packwiz/error.h"
+#include "packwiz/format/address.h"
 #include "packwiz/hash.h"
 #include "packwiz/parallel.h"
 #include "packwiz/request.h"
-#include "packwiz/sync/address.h"
 #include "packwiz/sync/content_folder.h"
 #include "packwiz/sync/fetch.h"
 #include "packwiz/sync/install.h"
@@ -208,7 +208,7 @@ private:
             parts.push_back(
                 {path, signs_of(content_of(listed.file, path)), is_optional, is_optional && option->chosen});
         }
-        ChosenParts chosen = PartChoice{options_.optional.metafiles, old}.among(parts);
+        ChosenParts chosen = PartChoice{options_.optional.metafiles, {old, place_.game_folder}}.among(parts);
         if (options_.optional.metafiles) record_.choices = std::move(chosen.answers);
         std::set<std::string> wanted;
         for (std::size_t i = 0; i < parts.size(); ++i) {
@@ -224,14 +224,14 @@ private:
         std::map<std::string, ManagedMod> files;
         for (const auto& [path, listed] : metafiles_)
             if (is_wanted(options_.side, listed.file.side)) files.emplace(path, content_of(listed.file, path));
-        ChosenFlavors chosen = choose_flavors(flavors, files, options_.flavors, old);
+        ChosenFlavors chosen = choose_flavors(flavors, files, options_.flavors, {old, place_.game_folder});
         std::set<std::string> wanted;
         for (const auto& [path, mod] : files)
             if (options_.keep_all_flavors || unsup::keep_metafile(flavors.flavors_of(path), chosen.ids))
                 wanted.insert(path);
-        record_.flavors.assign(chosen.ids.begin(), chosen.ids.end());
+        record_.flavors = std::move(chosen.decided);
         record_.choices = std::move(chosen.answers);
-        record_.flavor_names = std::move(chosen.names);
+        record_.flavor_groups = std::move(chosen.groups);
         return wanted;
     }
 

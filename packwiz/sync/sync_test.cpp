@@ -1,6 +1,6 @@
 #include "packwiz/error.h"
+#include "packwiz/format/address.h"
 #include "packwiz/hash.h"
-#include "packwiz/sync/address.h"
 #include "packwiz/sync/pack_files.h"
 #include "packwiz/sync/settlement.h"
 #include "packwiz/sync/sync_fixture.h"
@@ -200,7 +200,10 @@ TEST_CASE_FIXTURE(SyncFixture, "which files a pack installs") {
         {SyncSide::server, {}, {"always.jar", "on.jar", "server.jar"}, {"mods/on.pw.toml"}},
         {SyncSide::client, std::set<std::string>{}, {"always.jar", "client.jar"}, {}},
         {SyncSide::client, {{"mods/off.pw.toml"}}, {"always.jar", "client.jar", "off.jar"}, {"mods/off.pw.toml"}},
-        {SyncSide::all, {}, {"always.jar", "client.jar", "on.jar", "server.jar"}, {"mods/on.pw.toml"}},
+        {SyncSide::all,
+         {},
+         {"always.jar", "client.jar", "off.jar", "on.jar", "server.jar"},
+         {"mods/off.pw.toml", "mods/on.pw.toml"}},  // what is installed stays
     };
     for (const auto& c : cases) {
         options.side = c.side;

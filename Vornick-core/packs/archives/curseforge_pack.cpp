@@ -148,7 +148,8 @@ PackContents read_curseforge_pack(const PackArchive& archive, packwiz::Provider&
 
     std::vector<packwiz::Part> parts;
     for (const CfFile& file : manifest.files)
-        parts.push_back({file.id(), packwiz::signs_of({.curseforge_id = file.project_id}), !file.required});
+        parts.push_back(
+            {file.id(), packwiz::signs_of(packwiz::ManagedMod{.curseforge_id = file.project_id}), !file.required});
     packwiz::ChosenParts chosen = choice.among(parts);
     pack.choices = std::move(chosen.answers);
     std::vector<CfFile> files;

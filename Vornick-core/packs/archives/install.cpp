@@ -6,9 +6,9 @@
 #include "Vornick-core/packs/archives/override_files.h"
 #include "Vornick-core/packs/installed_pack.h"
 #include "base/services.h"
+#include "packwiz/format/address.h"
 #include "packwiz/hash.h"
 #include "packwiz/request.h"
-#include "packwiz/sync/address.h"
 #include "packwiz/sync/content_folder.h"
 #include "packwiz/sync/fetch.h"
 #include "packwiz/sync/pack_files.h"
@@ -79,9 +79,9 @@ public:
 
 private:
     packwiz::PartChoice choice() const {
-        packwiz::PartChoice choice{{}, old_, packwiz::UserContent::load(place_.user_content())};
+        packwiz::PartChoice choice{{}, {old_, place_.game_folder, packwiz::UserContent::load(place_.user_content())}};
         const packwiz::ContentFolder content(place_.game_folder, stop_);
-        std::erase_if(choice.own.items, [&](const packwiz::UserItem& item) {
+        std::erase_if(choice.last.own.items, [&](const packwiz::UserItem& item) {
             return !content.has_file(item.path) && !content.has_file(item.path + std::string(packwiz::off_ending));
         });
         if (what_.optional) choice.ids.emplace(what_.optional->begin(), what_.optional->end());

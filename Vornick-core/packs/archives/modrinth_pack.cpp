@@ -3,7 +3,7 @@
 #include "Vornick-core/error.h"
 #include "Vornick-core/packs/archives/archive.h"
 #include "base/json.h"
-#include "packwiz/sync/address.h"
+#include "packwiz/format/address.h"
 
 #include <map>
 #include <utility>

@@ -4,7 +4,7 @@
 #include "base/names.h"
 #include "base/text.h"
 #include "base/zip.h"
-#include "packwiz/sync/address.h"
+#include "packwiz/format/address.h"
 
 #include <algorithm>
 #include <set>

@@ -1,7 +1,7 @@
 #include "Vornick-core/packs/archives/parts.h"
 
 #include "base/text.h"
-#include "packwiz/sync/address.h"
+#include "packwiz/format/address.h"
 
 #include <algorithm>
 

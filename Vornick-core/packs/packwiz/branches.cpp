@@ -3,9 +3,9 @@
 #include "Vornick-core/error.h"
 #include "base/services.h"
 #include "base/text.h"
+#include "packwiz/format/address.h"
 #include "packwiz/parallel.h"
 #include "packwiz/request.h"
-#include "packwiz/sync/address.h"
 
 #include <algorithm>
 

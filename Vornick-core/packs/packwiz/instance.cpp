@@ -4,7 +4,7 @@
 #include "Vornick-core/export/export_config.h"
 #include "Vornick-core/packs/packwiz/pack.h"
 #include "base/text.h"
-#include "packwiz/sync/address.h"
+#include "packwiz/format/address.h"
 #include "packwiz/unsup/signing.h"
 
 namespace Vornick_core {

@@ -4,7 +4,7 @@
 #include "Vornick-core/export/export_config.h"
 #include "Vornick-core/packs/packwiz/pack.h"
 #include "base/archive.h"
-#include "packwiz/sync/address.h"
+#include "packwiz/format/address.h"
 #include "packwiz/unsup/signing.h"
 #include "testing/packwiz_pack.h"
 #include "testing/zip.h"

@@ -2,7 +2,7 @@
 
 #include "Vornick-core/error.h"
 #include "base/text.h"
-#include "packwiz/sync/address.h"
+#include "packwiz/format/address.h"
 #include "packwiz/sync/fetch.h"
 #include "packwiz/sync/parts.h"
 
@@ -101,7 +101,7 @@ std::vector<packwiz::unsup::FlavorGroup> flavor_groups(const packwiz::Installer&
                                                        const std::stop_token& stop) {
     auto [resolution, files] = read_flavors(installer, options.pack_url, stop);
     const packwiz::Manifest last = with_modpack_errors([&] { return packwiz::Manifest::load(options.manifest_path); });
-    const std::set<std::string> ids = packwiz::choose_flavors(resolution, files, options.flavors, last).ids;
+    const std::set<std::string> ids = packwiz::choose_flavors(resolution, files, options.flavors, {last, options.game_dir}).ids;
     for (packwiz::unsup::FlavorGroup& group : resolution.groups)
         for (packwiz::unsup::FlavorChoice& choice : group.choices) choice.chosen = ids.contains(choice.id);
     return std::move(resolution.groups);

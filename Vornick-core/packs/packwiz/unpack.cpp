@@ -4,7 +4,7 @@
 #include "base/archive.h"
 #include "base/cancelled.h"
 #include "base/names.h"
-#include "packwiz/sync/address.h"
+#include "packwiz/format/address.h"
 
 #include <algorithm>
 

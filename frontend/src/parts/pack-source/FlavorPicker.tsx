@@ -14,8 +14,6 @@ interface Props {
   /** The pack's or the instance's name. */
   title: string
   groups: readonly FlavorGroup[]
-  /** The ids that were chosen before. */
-  preset?: string[] | null
   busy?: boolean
   confirmLabel?: string
   onBack: () => void
@@ -24,9 +22,9 @@ interface Props {
 }
 
 /** Lets the user choose among the variants of a pack. Fills its place. */
-export function FlavorPicker({ title, groups, preset = null, busy = false, confirmLabel, onBack, onConfirm }: Props) {
+export function FlavorPicker({ title, groups, busy = false, confirmLabel, onBack, onConfirm }: Props) {
   const t = useTranslate()
-  const [chosen, setChosen] = useState(() => startChoices(groups, preset))
+  const [chosen, setChosen] = useState(() => startChoices(groups))
   const [rows] = useState(() => byName(groups.map((group, index) => ({ group, index, name: group.name }))))
   return (
     <StepFrame

@@ -43,7 +43,6 @@ export function FlavorsDialog({ instance, confirmLabel, onNone, onError, onConfi
         <FlavorPicker
           title={instance.name}
           groups={groups}
-          preset={instance.unsup_flavors}
           confirmLabel={confirmLabel}
           onBack={onClose}
           onConfirm={ids => {

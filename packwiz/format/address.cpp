@@ -1,4 +1,4 @@
-#include "packwiz/sync/address.h"
+#include "packwiz/format/address.h"
 
 #include "base/http.h"
 

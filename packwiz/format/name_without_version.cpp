@@ -1,4 +1,4 @@
-#include "packwiz/sync/file_stem.h"
+#include "packwiz/format/name_without_version.h"
 
 #include "base/text.h"
 
@@ -8,7 +8,7 @@
 namespace packwiz {
 namespace {
 
-constexpr std::string_view separators = " +-_()[]";
+constexpr std::string_view separators = " +-_()[]:/";  // a title may have the last two
 constexpr std::string_view digits = "0123456789";
 
 template <std::size_t n>
@@ -70,9 +70,10 @@ std::string name_without_version(std::string_view filename) {
         const std::size_t end = std::min(whole.find_first_of(separators, start), whole.size());
         const std::string_view word = whole.substr(start, end - start);
         start = end + 1;
+        if (word.empty()) continue;
         // What a name begins with belongs to it ("fabric-api", "2048"), except for versions of several numbers.
         const bool counts = name.empty() ? !is_version(word) || word.find('.') == word.npos : !tells_version(word);
-        if (word.empty() || !counts) continue;
+        if (!counts) continue;
         if (!name.empty()) name += '-';
         name += without_attached_version(word);
     }

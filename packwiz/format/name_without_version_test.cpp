@@ -1,4 +1,4 @@
-#include "packwiz/sync/file_stem.h"
+#include "packwiz/format/name_without_version.h"
 
 #include <doctest/doctest.h>
 
@@ -13,6 +13,7 @@ TEST_CASE("a file's name without its version") {
         {"Tiny_Map_v24.0.3-beta.2_Fabric_1.20.x.jar", "tiny-map"},
         {"[1.20.1] Walls 2.0b.jar", "walls"},
         {"kit1.2.jar", "kit"},
+        {"My Mod (Fabric) 1.2.jar", "my-mod"},
         {"lamps-3.1+build.7-1f3c9ab.jar", "lamps"},
         {"rain-1.0.pw.toml", "rain"},
         // What is no version
