@@ -262,6 +262,10 @@ Document parse(std::string_view text) {
     return document;
 }
 
+Value parse_or_null(std::string_view text) try { return std::move(*parse(text)); } catch (const Error&) {
+    return {};
+}
+
 void Error::locate(std::string_view text) {
     Walker walker{text};
     for (auto step = route_.rbegin(); step != route_.rend(); ++step) walker.enter_child(*step);

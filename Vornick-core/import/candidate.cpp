@@ -24,6 +24,7 @@ json::Fields Candidate::json_fields() {
         json::optional<&Candidate::pack_provider>("pack_provider"),
         json::optional<&Candidate::pack_id>("pack_id"),
         json::optional<&Candidate::pack_version>("pack_version"),
+        json::sparse<&Candidate::unsupported>("unsupported"),
     };
     return {"ImportCandidate", fields};
 }

@@ -24,6 +24,7 @@ struct Candidate {
     std::optional<std::string> notes;
     std::optional<packwiz::Source> pack_provider;
     std::optional<std::string> pack_id, pack_version;  // as long as there is a provider
+    std::vector<std::string> unsupported;              // parts that it would lack here
 
     std::string selection_key() const { return source + ':' + key; }
     static json::Fields json_fields();

@@ -1,5 +1,7 @@
 #include "Vornick-core/import/database.h"
 
+#include "base/json.h"
+
 #include <sqlite3.h>
 #include <nlohmann/json.hpp>
 
@@ -40,10 +42,10 @@ Json read_element(const Element& element, int depth) {
         case yes: return true;
         case no: return false;
         case integer:
-        case real: return Json::parse(content, nullptr, false);
+        case real: return json::parse_or_null(content);
         case text:
         case raw: return content;
-        case escaped: return Json::parse('"' + content + '"', nullptr, false);
+        case escaped: return json::parse_or_null('"' + content + '"');
         case list:
         case object: break;
         default: return {};
@@ -81,10 +83,7 @@ std::string Row::text(int column) const {
 }
 
 Json Row::json(int column) const {
-    if (has_text(column)) {
-        Json value = Json::parse(text(column), nullptr, false);
-        return value.is_discarded() ? Json() : value;
-    }
+    if (has_text(column)) return ::json::parse_or_null(text(column));
     if (sqlite3_column_type(statement_, column) != SQLITE_BLOB) return {};
     const auto* bytes = static_cast<const char*>(sqlite3_column_blob(statement_, column));
     return read_jsonb({bytes, static_cast<std::size_t>(sqlite3_column_bytes(statement_, column))});

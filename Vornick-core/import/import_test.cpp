@@ -56,18 +56,28 @@ TEST_CASE_FIXTURE(Fixture, "the instances of one launcher, with what its setting
                    "ManagedPack=true\nManagedPackType=flame\nManagedPackID=12\nManagedPackVersionID=34\n");
     prism_instance("bare", "[general]\nname=\nManagedPack=True\nManagedPackType=modrinth\nManagedPackID=a\n", "{");
     write(prism / "instances/no-pack/instance.cfg", "[General]");
+    prism_instance("old", "InstanceType=OneSix\nname=An old one\n[UI]\nname=other\n", R"({"components":[
+        {"uid":"org.lwjgl","cachedName":"LWJGL 2"},{"uid":"net.minecraft","version":"b1.7.3"},
+        {"uid":"net.fabricmc.intermediary"},{"uid":"net.fabricmc.fabric-loader","cachedName":"Babric","version":"0.15"},
+        {"uid":"some.jar.mod"}]})");
+    write(prism / "instances/old/patches/net.fabricmc.fabric-loader.json", "{}");
+    prism_instance("deep", "", R"({"components":)" + std::string(200'000, '[') + std::string(200'000, ']') + "}");
     write(prism / "instances/instgroups.json",
           R"({"groups":{"b":{"instances":["town"]},"a":{"instances":["town"]},"c":7}})");
     write(prism / "icons/cat.png", "picture");
     write(prism / "icons/cat.jpg", "another");
 
     const auto found = scan(places);
-    REQUIRE(found.size() == 2);
-    CHECK(found[1].name == "bare");
-    CHECK(found[1].minecraft == "1.21.1");
-    CHECK(found[1].loader == "vanilla");
-    CHECK_FALSE(found[1].pack_provider);
-    const Candidate& town = found[0];
+    REQUIRE(found.size() == 4);
+    CHECK(found[0].name == "An old one");
+    CHECK(found[0].unsupported == std::vector<std::string>{"Babric", "some.jar.mod"});
+    CHECK(found[3].name == "deep");
+    CHECK(found[2].name == "bare");
+    CHECK(found[2].minecraft == "1.21.1");
+    CHECK(found[2].loader == "vanilla");
+    CHECK_FALSE(found[2].pack_provider);
+    const Candidate& town = found[1];
+    CHECK(town.unsupported.empty());
     CHECK(town.name == "Ann's \"Town\" A");
     CHECK(town.notes == "one\ntwo");
     CHECK(town.loader == "neoforge");

@@ -20,7 +20,7 @@ std::string text_of(const fs::path& file) {
 
 // Null for a missing or damaged file, and for one that is no object.
 json::Value object_of(const fs::path& file) {
-    json::Value value = json::Value::parse(text_of(file), nullptr, false);
+    json::Value value = json::parse_or_null(text_of(file));
     return value.is_object() ? value : json::Value();
 }
 
@@ -68,19 +68,23 @@ std::string decode_value(std::string_view text) {
     return base::is_utf8(out) ? out : std::string(text);
 }
 
-// The section "General" of an "instance.cfg". The first value of a key counts.
+// The section "General" of an "instance.cfg", or what stands above all sections where there is none such. The first
+// value of a key counts.
 std::map<std::string, std::string> read_settings(const fs::path& file) {
     std::map<std::string, std::string> out;
     const std::string all = text_of(file);
     std::string_view rest = all;
-    bool general = false;
+    bool above = true, general = true;
     while (!rest.empty()) {
         const std::size_t end = std::min(rest.find('\n'), rest.size());
         const std::string_view line = base::trim(rest.substr(0, end));
         rest.remove_prefix(std::min(end + 1, rest.size()));
         const std::size_t sign = line.find('=');
-        if (line.starts_with('[')) general = base::ascii_lower(line) == "[general]";
-        else if (general && sign != line.npos)
+        if (line.starts_with('[')) {
+            general = base::ascii_lower(line) == "[general]";
+            if (general && above) out.clear();
+            above = false;
+        } else if (general && sign != line.npos)
             out.emplace(base::trim(line.substr(0, sign)), decode_value(base::trim(line.substr(sign + 1))));
     }
     return out;
@@ -103,24 +107,41 @@ std::map<std::string, std::string> read_groups(const fs::path& file) {
     return out;
 }
 
-void read_versions(const fs::path& file, Candidate& out) {
-    std::map<std::string, std::string> versions;
-    const json::Value document = object_of(file);
+// What the launcher can install, by the name that instances have for it.
+constexpr std::pair<std::string_view, std::string_view> loaders[] = {{"net.neoforged", "neoforge"},
+                                                                     {"net.minecraftforge", "forge"},
+                                                                     {"net.fabricmc.fabric-loader", "fabric"},
+                                                                     {"org.quiltmc.quilt-loader", "quilt"}};
+
+// Whether the instance has here what comes with its game version and loader. "patches" puts other programs in the place
+// of known ones, such as Babric in that of Fabric.
+bool is_supported(const std::string& component, const fs::path& instance) {
+    if (component.starts_with("org.lwjgl")) return true;
+    constexpr std::string_view others[] = {"net.minecraft", "net.fabricmc.intermediary", "org.quiltmc.hashed"};
+    const bool is_known = std::ranges::count(others, component) > 0 ||
+                          std::ranges::count(loaders, component, [](const auto& loader) { return loader.first; }) > 0;
+    std::error_code error;
+    return is_known && !fs::exists(instance / "patches" / (component + ".json"), error);
+}
+
+void read_components(const fs::path& instance, Candidate& out) {
+    std::map<std::string, std::string, std::less<>> versions;
+    const json::Value document = object_of(instance / "mmc-pack.json");
     const auto components = document.find("components");
     if (components != document.end() && components->is_array())
-        for (const json::Value& component : *components)
-            versions.emplace(text_at(component, "uid"), text_at(component, "version"));
+        for (const json::Value& component : *components) {
+            const std::string uid = text_at(component, "uid"), name = text_at(component, "cachedName");
+            versions.emplace(uid, text_at(component, "version"));
+            if (!uid.empty() && !is_supported(uid, instance)) out.unsupported.push_back(name.empty() ? uid : name);
+        }
     const std::string& minecraft = versions["net.minecraft"];
     out.minecraft = minecraft.empty() ? "1.21.1" : minecraft;
     out.loader = "vanilla";
-    constexpr std::pair<const char*, const char*> loaders[] = {{"net.neoforged", "neoforge"},
-                                                               {"net.minecraftforge", "forge"},
-                                                               {"net.fabricmc.fabric-loader", "fabric"},
-                                                               {"org.quiltmc.quilt-loader", "quilt"}};
     for (const auto& [uid, loader] : loaders) {
-        if (versions[uid].empty()) continue;
+        const auto version = versions.find(uid);
+        if (version == versions.end() || version->second.empty()) continue;
         out.loader = loader;
-        out.loader_version = versions[uid];
+        out.loader_version = version->second;
         return;
     }
 }
@@ -164,7 +185,7 @@ std::vector<Candidate> scan_prism(const fs::path& data_folder) {
         if (!base::is_utf8(found.path)) continue;  // no page could name it
         found.name = settings["name"].empty() ? found.key : settings["name"];
         if (!settings["notes"].empty()) found.notes = settings["notes"];
-        read_versions(path / "mmc-pack.json", found);
+        read_components(path, found);
         if (const auto group = groups.find(found.key); group != groups.end()) found.group = group->second;
         found.icon = find_icon(settings["iconKey"], {data_folder / "icons", path});
         read_pack(settings, found);

@@ -127,6 +127,7 @@ export interface ImportCandidate {
   pack_provider: string | null
   pack_id: string | null
   pack_version: string | null
+  unsupported?: string[]
 }
 export interface PackDone {
   instance: Instance | null

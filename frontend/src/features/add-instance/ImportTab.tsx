@@ -91,7 +91,14 @@ export function ImportTab({ onOpenFile, onCreated, onFailed, onError }: Props) {
                   onChoose={() => setSelected(on ? chosen.filter(other => other !== key) : [...chosen, key])}
                   icon={<InstanceIcon value={one.icon} size={36} />}
                   title={<span className="truncate">{one.name}</span>}
-                  description={[`${loaderNamed(one.loader)} · ${one.minecraft}`, one.group].filter(Boolean).join(' · ')}
+                  description={
+                    <>
+                      {[`${loaderNamed(one.loader)} · ${one.minecraft}`, one.group].filter(Boolean).join(' · ')}
+                      {one.unsupported && (
+                        <span className="block text-warn">{t('addInstance.importLacks', { parts: one.unsupported.join(', ') })}</span>
+                      )}
+                    </>
+                  }
                   end={<span className="shrink-0 text-2xs text-muted">{sources[one.source] ?? one.source}</span>}
                 />
               )
