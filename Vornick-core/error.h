@@ -67,7 +67,8 @@ struct NoSuchVersion : CoreError {
 
 // The game's installation or start failed.
 struct LaunchError : CoreError {
-    explicit LaunchError(const std::string& reason) : CoreError("the launcher process failed: " + reason) {}
+    explicit LaunchError(const std::string& reason, std::string_view code = {})
+        : CoreError("the launcher process failed: " + reason, code) {}
 };
 
 // No token could be had, but signing in again would not help.

@@ -211,6 +211,8 @@ std::optional<Instance> InstanceManager::find(const std::string& id) const {
         auto instance = json::from_text<Instance>(*text);
         instance.id = id;  // a folder copied by hand holds the id of the first
         find_pictures(instance);
+        if (auto* const exact = std::get_if<ExactLoader>(&instance.loader_version))
+            *exact = exact_loader(exact->value, instance.minecraft_version);  // older records have the repository's
         return instance;
     } catch (const json::Error& error) { throw SerializationError(file.string(), error.what()); }
 }

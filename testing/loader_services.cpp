@@ -30,6 +30,9 @@ struct FabricService {
     int refusal;
 };
 
+// Whose mods need no translation between the game's names.
+bool is_readable(const std::string& game) { return game == "26.2"; }
+
 void serve_fabric(StandIn& server, const FabricService& service) {
     const std::string root = std::string("/") + service.name;
     server.serve(root + "/*", {.body = "[]", .status = service.refusal});
@@ -47,9 +50,16 @@ void serve_fabric(StandIn& server, const FabricService& service) {
             const std::string name = std::string(service.artifact) + ":" + version;
             Json loader{{"separator", "."}, {"build", 1}, {"maven", name}, {"version", version}};
             if (!stable.is_null()) loader["stable"] = stable;
-            list.push_back({{"loader", loader},
-                            {"intermediary", {{"maven", intermediary}, {"version", game}, {"stable", true}}},
-                            {"launcherMeta", {{"version", 2}}}});
+            Json entry{{"loader", loader}, {"launcherMeta", {{"version", 2}}}};
+            // Fabric's service names one that does not exist.
+            const std::string named = is_readable(game) ? "net.fabricmc:intermediary:0.0.0" : intermediary;
+            if (!is_readable(game) || !stable.is_null())
+                entry["intermediary"] = {{"maven", named}, {"version", game}, {"stable", true}};
+            list.push_back(entry);
+
+            Json libraries{library(name, program("loader.jar"))};
+            if (!is_readable(game))
+                libraries.insert(libraries.begin(), library(intermediary, make_zip({{"library.txt", intermediary}})));
 
             const Json profile{
                 {"id", std::string(service.name) + "-loader-" + version + "-" + game},
@@ -59,9 +69,7 @@ void serve_fabric(StandIn& server, const FabricService& service) {
                 {"type", "release"},
                 {"mainClass", "loader.Start"},
                 {"arguments", {{"game", Json::array()}, {"jvm", {"-DFabricMcEmu= net.minecraft.client.main.Main "}}}},
-                {"libraries",
-                 {library(intermediary, make_zip({{"library.txt", intermediary}})),
-                  library(name, program("loader.jar"))}}};
+                {"libraries", libraries}};
             server.serve(root + "/versions/loader/" + game + "/" + version + "/profile/json", {.body = profile.dump()});
         }
         server.serve(root + "/versions/loader/" + game, {.body = list.dump()});
@@ -244,13 +252,17 @@ void serve_loaders(StandIn& server, GameServices& game) {
                           {"26.2", "1.20.1", "1.16.5"},
                           {{"0.17.0-beta.1", false}, {"0.16.9", true}, {"0.15.11", false}},
                           400});
-    serve_fabric(server,
-                 {"quilt", "org.quiltmc:quilt-loader", {"1.20.1"}, {{"0.27.0-beta.2", {}}, {"0.26.3", {}}}, 404});
+    serve_fabric(server, {"quilt",
+                          "org.quiltmc:quilt-loader",
+                          {"26.2", "1.20.1"},
+                          {{"0.9.2", {}}, {"0.27.0-beta.2", {}}, {"0.26.3", {}}, {"0.27.0-beta.10", {}}},
+                          404});
     serve_fabric(server, {"legacyfabric", "net.fabricmc:fabric-loader", {"1.12.2", "1.7.10"}, {{"0.16.9", true}}, 400});
     serve_fabric(server, {"babric", "babric:fabric-loader", {"b1.7.3"}, {{"0.15.6", true}}, 400});
 
     const Repository forge(server, false), neoforge(server, true);
     game.publish_library("net.minecraft:launchwrapper:1.12");
+    serve_legacy(forge, "1.5.2", "1.5.2-7.8.1.738", Json::object());
     serve_legacy(forge, "1.7.10", "1.7.10-10.13.4.1614-1.7.10", Json::object());
     serve_legacy(forge, "1.12.2", "1.12.2-14.23.5.2847", {{"inheritsFrom", "1.12.2"}});
     serve_plain(forge, "1.12.2", "1.12.2-14.23.5.2860");
@@ -258,8 +270,8 @@ void serve_loaders(StandIn& server, GameServices& game) {
          {std::pair{"1.16.5", "1.16.5-36.2.39"}, {"1.20.1", "1.20.1-47.1.0"}, {"1.20.1", "1.20.1-47.2.0"}})
         serve_modern(forge, {minecraft, version, std::string("net.minecraftforge:forge:") + version});
     forge.serve_versions("net/minecraftforge/forge",
-                         {"1.7.10-10.13.4.1614-1.7.10", "1.12.2-14.23.5.2847", "1.12.2-14.23.5.2860", "1.16.5-36.2.39",
-                          "1.20.1-47.1.0", "1.20.1-47.2.0"});
+                         {"1.5.2-7.8.1.738", "1.7.10-10.13.4.1614-1.7.10", "1.12.2-14.23.5.2847", "1.12.2-14.23.5.2860",
+                          "1.16.5-36.2.39", "1.20.1-47.1.0", "1.20.1-47.2.0"});
 
     serve_modern(neoforge, {"1.20.1", "1.20.1-47.1.106", "net.neoforged:forge:1.20.1-47.1.106"});
     for (const char* version : {"26.2.0.4", "26.2.0.5-beta"})

@@ -11,6 +11,13 @@ namespace tillvane {
 
 namespace fs = std::filesystem;
 
+bool is_newer(const std::string& a, const std::string& b) {
+    const std::size_t end_a = a.find('-'), end_b = b.find('-');
+    if (const int order = strverscmp(a.substr(0, end_a).c_str(), b.substr(0, end_b).c_str())) return order > 0;
+    if (end_a == a.npos || end_b == b.npos) return end_b != end_a && end_a == a.npos;
+    return strverscmp(a.c_str() + end_a, b.c_str() + end_b) > 0;
+}
+
 std::vector<std::string> installed_versions(const fs::path& versions, std::string_view prefix) {
     std::vector<std::string> found;
     std::error_code ignored;
@@ -20,9 +27,7 @@ std::vector<std::string> installed_versions(const fs::path& versions, std::strin
         if (id.size() <= prefix.size() || !id.starts_with(prefix) || !std::isdigit(id[prefix.size()] & 0xff)) continue;
         if (fs::is_regular_file(entry.path() / (id + ".json"), ignored)) found.push_back(id.substr(prefix.size()));
     }
-    std::ranges::sort(found, [](const std::string& a, const std::string& b) {
-        return strverscmp(a.c_str(), b.c_str()) > 0;  // compares numbers as numbers
-    });
+    std::ranges::sort(found, is_newer);
     return found;
 }
 

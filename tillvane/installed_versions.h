@@ -10,6 +10,9 @@
 
 namespace tillvane {
 
+// Which of two versions of a loader is newer. Numbers count as numbers; previews come before their version.
+bool is_newer(const std::string& a, const std::string& b);
+
 // What follows `prefix` in the ids of the versions that have a version file, newest first.
 // They stand in for a loader's list of versions when its service cannot be reached.
 std::vector<std::string> installed_versions(const std::filesystem::path& versions, std::string_view prefix);

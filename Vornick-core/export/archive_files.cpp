@@ -55,7 +55,12 @@ std::vector<PackFile> curseforge_files(const PackContent& content) {
         if (const auto* const source = std::get_if<packwiz::CurseforgeSource>(&item.source))
             files.push_back(
                 {{"projectID", source->project_id}, {"fileID", source->file_id}, {"required", !item.option}});
-    if (meta.loader_version) loaders.push_back({{"id", meta.loader + '-' + *meta.loader_version}, {"primary", true}});
+    if (meta.loader_version) {
+        // There the first NeoForge has its game version in its name.
+        const bool is_first = meta.loader == "neoforge" && meta.mc_version == "1.20.1";
+        const std::string loader = meta.loader + (is_first ? "-1.20.1-" : "-");
+        loaders.push_back({{"id", loader + *meta.loader_version}, {"primary", true}});
+    }
     return archive("manifest.json",
                    {{"manifestType", "minecraftModpack"},
                     {"manifestVersion", 1},

@@ -31,27 +31,23 @@ std::vector<LoaderVersionInfo> installed_loaders(const fs::path& versions, Loade
     return out;
 }
 
-std::optional<std::string> newest(std::vector<LoaderVersionInfo> versions, bool stable) {
-    const auto found =
-        std::ranges::find_if(versions, [&](const LoaderVersionInfo& info) { return info.stable || !stable; });
-    return found == versions.end() ? std::nullopt : std::optional(std::move(found->version));
-}
-
 std::string played_version(const Launcher& launcher, const LoaderVersion& wanted, LoaderKind loader,
                            const std::string& game, const std::stop_token& stop) {
-    if (const auto* exact = std::get_if<ExactLoader>(&wanted); exact && !base::trim(exact->value).empty()) {
-        // Forge's may be written with the game version.
-        const bool is_long = loader == LoaderKind::forge && exact->value.starts_with(game + '-');
-        return is_long ? exact->value.substr(game.size() + 1) : exact->value;
-    }
+    if (const auto* exact = std::get_if<ExactLoader>(&wanted); exact && !base::trim(exact->value).empty())
+        return exact->value;
     const bool stable = !std::holds_alternative<UnstableLoader>(wanted);
-    if (auto version = newest(installed_loaders(launcher.paths.shared_dir() / "versions", loader, game), stable))
-        return *std::move(version);
+    const auto installed = installed_loaders(launcher.paths.shared_dir() / "versions", loader, game);
+    const auto* const at_hand = latest_loader(installed, stable);
+    if (at_hand && (at_hand->stable || !stable)) return at_hand->version;
     const std::string unknown = "it is not known which " + std::string(display_name(loader)) +
                                 " version this instance needs. Play it once, or choose a version in its settings";
     try {
-        if (auto version = newest(loader_versions(loader, game, stop), stable)) return *std::move(version);
-    } catch (const RemoteError& error) { throw ModpackError(unknown + " (" + error.what() + ")"); }
+        const auto listed = loader_versions(loader, game, stop);
+        if (const auto* latest = latest_loader(listed, stable)) return latest->version;
+    } catch (const RemoteError&) {
+        if (!at_hand) throw ModpackError(unknown);
+    }
+    if (at_hand) return at_hand->version;  // a preview, as far as is known the only kind there is
     throw ModpackError(unknown);
 }
 

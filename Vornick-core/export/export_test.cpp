@@ -130,6 +130,22 @@ TEST_CASE_FIXTURE(Exported, "a pack without any file still has the game version 
     }
 }
 
+TEST_CASE_FIXTURE(Exported, "the first NeoForge goes by the name that each format has for it") {
+    launcher.instances.change("a", [&](Instance& instance) {
+        instance.loader = LoaderKind::neo_forge;
+        instance.loader_version = ExactLoader{"1.20.1-47.1.106"};
+    });
+    const auto document = [&](ExportFormat format, const char* name) {
+        return base::ZipFile(write_pack(request(format))).read(name).value();
+    };
+    CHECK(document(ExportFormat::packwiz, "pack.toml").find("neoforge = \"47.1.106\"") != std::string::npos);
+    CHECK(document(ExportFormat::modrinth, "modrinth.index.json").find("\"47.1.106\"") != std::string::npos);
+    CHECK(document(ExportFormat::curseforge, "manifest.json").find("\"neoforge-1.20.1-47.1.106\"") !=
+          std::string::npos);
+    CHECK(versions(install_file(write_pack(request(ExportFormat::curseforge)), "curseforge")) ==
+          "1.20.1 NeoForge 47.1.106");
+}
+
 TEST_CASE_FIXTURE(Exported, "players choose among the flavours of a signed pack") {
     const std::string fast = install_mod("modrinth", "fast.jar"), nice = install_mod("curseforge", "nice.jar");
     install_mod("modrinth", "always.jar");

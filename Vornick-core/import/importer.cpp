@@ -111,7 +111,8 @@ Instance import_one(Launcher& launcher, const Candidate& candidate, const std::s
     instance.name = candidate.name;
     instance.minecraft_version = candidate.minecraft;
     instance.loader = parse_loader_kind(candidate.loader);
-    if (candidate.loader_version) instance.loader_version = ExactLoader{*candidate.loader_version};
+    if (candidate.loader_version)
+        instance.loader_version = exact_loader(*candidate.loader_version, candidate.minecraft);
     instance.pack = pack_of(candidate);
     instance.modpack_locked = !std::holds_alternative<NoPack>(instance.pack);
     if (instance.modpack_locked) instance.pinned_settings = {"open_settings"};

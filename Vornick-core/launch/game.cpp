@@ -83,6 +83,10 @@ Game install(const Instance& instance, moj::Installer mojang, Handler& handler, 
         .install_dyn(handler, stop);
 }
 
+[[noreturn]] void fail(const base::Error& error) {
+    throw LaunchError(error.what(), error.code().empty() ? "installation" : error.code());
+}
+
 }  // namespace
 
 Game install_game(const Paths& paths, const Instance& instance, const LauncherSettings& settings,
@@ -94,8 +98,8 @@ Game install_game(const Paths& paths, const Instance& instance, const LauncherSe
     ProgressHandler handler(instance.id, progress);
     try {
         return install(instance, std::move(installer), handler, stop);
-    } catch (const Error& error) { throw LaunchError(error.what()); } catch (const LoaderError& error) {
-        throw LaunchError(error.what());
+    } catch (const Error& error) { fail(error); } catch (const LoaderError& error) {
+        fail(error);
     }
 }
 

@@ -1,6 +1,7 @@
 #include "Vornick-core/launch/loader.h"
 
 #include "base/text.h"
+#include "tillvane/forge/versions.h"
 
 #include <algorithm>
 
@@ -30,6 +31,10 @@ json::Fields UnstableLoader::json_fields() { return {"LoaderVersion::Unstable", 
 json::Fields ExactLoader::json_fields() {
     static constexpr json::Field fields[] = {json::required<&ExactLoader::value>("value")};
     return {"LoaderVersion::Exact", fields};
+}
+
+ExactLoader exact_loader(std::string_view name, std::string_view game_version) {
+    return {tillvane::forge::short_name(base::trim(name), game_version)};
 }
 
 LoaderVersion parse_loader_version(std::string_view text) {

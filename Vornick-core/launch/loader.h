@@ -41,6 +41,9 @@ struct ExactLoader {
     bool operator==(const ExactLoader&) const = default;
 };
 
+// However a pack or a repository names it: "1.20.1-47.1.106" and "47.1.106" are one version, known as the latter.
+ExactLoader exact_loader(std::string_view name, std::string_view game_version);
+
 using LoaderVersion = std::variant<StableLoader, UnstableLoader, ExactLoader>;
 
 constexpr auto json_keys(const LoaderVersion&) { return std::array<std::string_view, 2>{"channel", "value"}; }

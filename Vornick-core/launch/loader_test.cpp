@@ -34,3 +34,18 @@ TEST_CASE("loader versions as people write them") {
         CHECK(json::to_text(parse_loader_version(c.text)) == c.json);
     }
 }
+
+TEST_CASE("a loader version has one name, wherever it comes from") {
+    const struct {
+        const char *given, *game, *name;
+    } cases[] = {
+        {"1.20.1-47.1.106", "1.20.1", "47.1.106"},
+        {" 47.1.106 ", "1.20.1", "47.1.106"},
+        {"1.7.10-10.13.4.1614-1.7.10", "1.7.10", "10.13.4.1614"},
+        {"10.13.4.1614-1.7.10", "1.7.10", "10.13.4.1614"},
+        {"1.7.10_pre4-10.12.0.1024", "1.7.10-pre4", "10.12.0.1024"},
+        {"26.2.0.5-beta", "26.2", "26.2.0.5-beta"},
+        {"0.16.9", "", "0.16.9"},
+    };
+    for (const auto& c : cases) CHECK(exact_loader(c.given, c.game).value == c.name);
+}

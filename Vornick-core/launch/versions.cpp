@@ -42,7 +42,7 @@ struct Manifest {
     }
 };
 
-// The service answers that it has nothing for the game version.
+// There is nothing for the game version.
 struct NothingOffered : RemoteError {
     using RemoteError::RemoteError;
 };
@@ -53,9 +53,8 @@ std::vector<LoaderVersionInfo> fabric_for_game(tillvane::fabric::ApiKind service
     std::vector<LoaderVersionInfo> out;
     try {
         for (const auto& entry : tillvane::fabric::Api(service).raw_request_game_loader_versions(game_version, stop))
-            if (entry.intermediary)
-                out.push_back({entry.loader.version,
-                               tillvane::fabric::schema::is_stable(entry.loader.version, entry.loader.stable)});
+            out.push_back(
+                {entry.loader.version, tillvane::fabric::schema::is_stable(entry.loader.version, entry.loader.stable)});
     } catch (const tillvane::fabric::RequestError& error) {
         if (error.not_found()) throw NothingOffered(error.what());
         throw RemoteError(error.what());
@@ -65,6 +64,8 @@ std::vector<LoaderVersionInfo> fabric_for_game(tillvane::fabric::ApiKind service
 
 std::vector<LoaderVersionInfo> forge_like_versions(bool neoforge, const std::string& game_version,
                                                    const std::stop_token& stop) {
+    if (!neoforge && tillvane::forge::has_lost_libraries(game_version))
+        throw NothingOffered("Forge no longer starts with Minecraft " + game_version, "loader-ended");
     std::vector<LoaderVersionInfo> out;
     try {
         const auto repo = tillvane::forge::Repo::request(neoforge, stop);
@@ -129,12 +130,13 @@ std::vector<LoaderVersionInfo> loader_versions(LoaderKind loader, const std::str
     return {};
 }
 
-namespace {
-
-bool is_named(const std::string& listed, const std::string& game_version, const std::string& wanted) {
-    const std::string version = base::ascii_lower(listed), name = base::ascii_lower(base::trim(wanted));
-    return version == name || base::ascii_lower(game_version) + "-" + version == name;
+const LoaderVersionInfo* latest_loader(const std::vector<LoaderVersionInfo>& versions, bool stable) {
+    if (versions.empty()) return nullptr;
+    const auto found = std::ranges::find_if(versions, &LoaderVersionInfo::stable);
+    return stable && found != versions.end() ? &*found : &versions.front();
 }
+
+namespace {
 
 // Unless the versions cannot be had, or this one is installed already.
 void check_game_version(const std::string& version, const fs::path& installed, const std::stop_token& stop) {
@@ -165,12 +167,14 @@ LoaderVersion choose_versions(LoaderKind loader, const std::string& game_version
     } catch (const RemoteError&) { return wanted; }
     if (versions.empty()) throw NoSuchVersion(name + game);
     if (const auto* exact = std::get_if<ExactLoader>(&wanted)) {
-        const auto is_wanted = [&](const auto& info) { return is_named(info.version, game_version, exact->value); };
-        if (std::ranges::none_of(versions, is_wanted)) throw NoSuchVersion(name + " " + exact->value + game);
+        const std::string named = base::ascii_lower(exact_loader(exact->value, game_version).value);
+        const auto found = std::ranges::find_if(
+            versions, [&](const LoaderVersionInfo& info) { return base::ascii_lower(info.version) == named; });
+        if (found == versions.end()) throw NoSuchVersion(name + " " + exact->value + game);
+        return ExactLoader{found->version};
     }
     if (!std::holds_alternative<StableLoader>(wanted)) return wanted;
-    const auto stable = std::ranges::find_if(versions, &LoaderVersionInfo::stable);
-    return ExactLoader{(stable == versions.end() ? versions.front() : *stable).version};
+    return ExactLoader{latest_loader(versions, true)->version};
 } catch (const base::Cancelled&) {
     return wanted;  // no answer in time
 }

@@ -63,12 +63,14 @@ TEST_CASE_FIXTURE(Services, "game versions are listed as the game's makers order
 
 TEST_CASE_FIXTURE(Services, "loader versions are listed newest first") {
     CHECK(versions(LoaderKind::fabric, "1.20.1") == "0.17.0-beta.1; 0.16.9 stable; 0.15.11; ");
-    CHECK(versions(LoaderKind::quilt, "1.20.1") == "0.27.0-beta.2; 0.26.3 stable; ");
+    const std::string quilt = "0.27.0-beta.10; 0.27.0-beta.2; 0.26.3 stable; 0.9.2 stable; ";
+    CHECK(versions(LoaderKind::quilt, "1.20.1") == quilt);
+    CHECK(versions(LoaderKind::quilt, "26.2") == quilt);
     CHECK(versions(LoaderKind::forge, "1.20.1") == "47.2.0 stable; 47.1.0 stable; ");
     CHECK(versions(LoaderKind::neo_forge, "26.2") == "26.2.0.5-beta; 26.2.0.4 stable; ");
     const std::string list = http::send({.url = server.url("/quilt/versions/loader/1.20.1")}).body;
     server.serve("/quilt/versions/loader/1.20.1", {.body = R"([{"loader":{"version":7}},)" + list.substr(1)});
-    CHECK(versions(LoaderKind::quilt, "1.20.1") == "0.27.0-beta.2; 0.26.3 stable; ");
+    CHECK(versions(LoaderKind::quilt, "1.20.1") == quilt);
     server.forget_requests();
     CHECK(versions(LoaderKind::vanilla, "1.20.1") == "");
     CHECK(versions(LoaderKind::fabric, "  ") == "");
@@ -93,11 +95,10 @@ TEST_CASE_FIXTURE(Services, "a new instance gets versions that exist, pinned to 
     CHECK(chosen(LoaderKind::fabric) == R"({"channel":"exact","value":"0.16.9"})");
     CHECK(chosen(LoaderKind::quilt) == R"({"channel":"exact","value":"0.26.3"})");
     CHECK(chosen(LoaderKind::forge) == R"({"channel":"exact","value":"47.2.0"})");
-    CHECK(chosen(LoaderKind::neo_forge) == R"({"channel":"exact","value":"1.20.1-47.1.106"})");
+    CHECK(chosen(LoaderKind::neo_forge) == R"({"channel":"exact","value":"47.1.106"})");
     CHECK(chosen(LoaderKind::fabric, UnstableLoader{}) == R"({"channel":"unstable"})");
     for (const char* version : {"47.1.0", "1.20.1-47.1.0"})
-        CHECK(chosen(LoaderKind::forge, ExactLoader{version}) ==
-              R"({"channel":"exact","value":")" + std::string(version) + "\"}");
+        CHECK(chosen(LoaderKind::forge, ExactLoader{version}) == R"({"channel":"exact","value":"47.1.0"})");
 
     CHECK(chosen(LoaderKind::vanilla, StableLoader{}, "1.20.11") == "there is no Minecraft 1.20.11");
     CHECK(chosen(LoaderKind::quilt, StableLoader{}, "1.16.5") == "there is no Quilt for Minecraft 1.16.5");
@@ -117,8 +118,14 @@ TEST_CASE_FIXTURE(Services, "a loader is offered unless it has no version for th
     using Names = std::vector<std::string>;
     const Names all = {"vanilla", "fabric", "quilt", "forge", "neoforge"};
     CHECK(supported_loaders("1.20.1") == all);
-    CHECK(supported_loaders("26.2") == Names{"vanilla", "fabric", "neoforge"});
+    CHECK(supported_loaders("26.2") == Names{"vanilla", "fabric", "quilt", "neoforge"});
     CHECK(supported_loaders("b1.7.3") == Names{"vanilla"});
+    CHECK(supported_loaders("1.5.2") == Names{"vanilla"});  // its Forge no longer starts
+    const std::string list = "/forge-maven/net/minecraftforge/forge/maven-metadata.xml";
+    const std::string real = http::send({.url = server.url(list)}).body;
+    server.serve(list, {.body = "<html>Sign in to this network</html>"});
+    CHECK(supported_loaders("1.20.1") == all);
+    server.serve(list, {.body = real});
     ::setenv("XDG_CACHE_HOME", (cache.path() / "none").c_str(), 1);
     base::use_services(testing::StandIn().services());  // which nobody answers any more
     CHECK(supported_loaders("26.2") == all);

@@ -16,7 +16,8 @@ namespace {
 bool has_changed(const packwiz::model::Versions& before, const packwiz::model::Versions& now) {
     if (!before.minecraft) return false;
     const bool knows_loader = before.neoforge || before.forge || before.fabric || before.quilt;
-    return before.minecraft != now.minecraft || (knows_loader && before != now);  // older records have few loaders
+    return before.minecraft != now.minecraft ||
+           (knows_loader && loader_from_pack(before) != loader_from_pack(now));  // older records have few loaders
 }
 
 // As against what the instance's pack has: only packwiz packs have an index of their own.

@@ -7,6 +7,7 @@
 #include "base/cancelled.h"
 #include "base/names.h"
 #include "base/text.h"
+#include "tillvane/forge/versions.h"
 
 #include <utility>
 
@@ -164,7 +165,8 @@ ModpackStatus modpack_status(const Launcher& launcher, const std::string& instan
 void remove_loader(const Launcher& launcher, const packwiz::Manifest& installed) {
     const auto& version = installed.neoforge_version;
     if (!version || !base::is_plain_name(*version)) return;
-    const fs::path folder = launcher.paths.shared_dir() / "versions" / ("neoforge-" + *version);
+    const fs::path folder =
+        launcher.paths.shared_dir() / "versions" / ("neoforge-" + tillvane::forge::neoforge_name(*version));
     std::error_code error;
     fs::remove_all(folder, error);
     if (error) throw IoError(folder, error);

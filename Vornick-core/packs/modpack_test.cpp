@@ -162,13 +162,15 @@ TEST_CASE_FIXTURE(Fixture, "what cannot be synchronised is refused before anythi
 TEST_CASE_FIXTURE(Fixture, "only the pack's NeoForge version is removed") {
     const fs::path versions = launcher.paths.shared_dir() / "versions";
     base::create_folders(versions / "neoforge-20.4.1");
+    base::create_folders(versions / "neoforge-1.20.1-47.1.106");
     base::create_folders(versions / "neoforge-x");
     packwiz::Manifest manifest;
-    for (const char* version : {"x/../..", "20.4.1"}) {
+    for (const char* version : {"x/../..", "20.4.1", "47.1.106"}) {
         manifest.neoforge_version = version;
         remove_loader(launcher, manifest);
     }
     CHECK(!fs::exists(versions / "neoforge-20.4.1"));
+    CHECK(!fs::exists(versions / "neoforge-1.20.1-47.1.106"));
     CHECK(fs::exists(versions / "neoforge-x"));
 }
 

@@ -8,10 +8,12 @@ namespace tillvane::fabric {
 
 LatestVersionNotFound::LatestVersionNotFound(const std::optional<std::string>& game_version, bool stable)
     : LoaderError(fmt::format("LatestVersionNotFound {{ game_version: {}, stable: {} }}",
-                              game_version ? "Some(" + in_quotes(*game_version) + ")" : "None", stable)) {}
+                              game_version ? "Some(" + in_quotes(*game_version) + ")" : "None", stable),
+                  "no-loader-for-game") {}
 
 GameVersionNotFound::GameVersionNotFound(std::string_view game_version)
-    : LoaderError(fmt::format("GameVersionNotFound {{ game_version: {} }}", in_quotes(game_version))) {}
+    : LoaderError(fmt::format("GameVersionNotFound {{ game_version: {} }}", in_quotes(game_version)),
+                  "no-loader-for-game") {}
 
 LoaderVersionNotFound::LoaderVersionNotFound(std::string_view game_version, std::string_view loader_version)
     : LoaderError(fmt::format("LoaderVersionNotFound {{ game_version: {}, loader_version: {} }}",

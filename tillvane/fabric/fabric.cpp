@@ -73,21 +73,31 @@ static std::string choose_game(const Api& api, const Choice& wanted, std::stop_t
     throw LatestVersionNotFound(std::nullopt, stable);
 }
 
+// The newest one of a list that begins with it. Where there are only previews, they are as good as stable.
+template <class List, class IsStable>
+static auto latest(const List& versions, bool stable, IsStable is_stable) {
+    const auto found = std::ranges::find_if(versions, is_stable);
+    return stable && found != versions.end() ? found : versions.begin();
+}
+
 static std::string choose_loader(const Api& api, const Choice& wanted, const std::string& game,
                                  const std::vector<std::string>& installed, std::stop_token stop) {
     if (wanted.kind == Choice::Kind::name) return wanted.name;
     const bool stable = wanted.kind == Choice::Kind::stable;
     const auto ask = [&](std::stop_token in_time) -> std::optional<std::string> {
         try {
-            for (const auto& [loader, intermediary] : api.raw_request_game_loader_versions(game, in_time))
-                if (!stable || schema::is_stable(loader.version, loader.stable)) return loader.version;
+            const auto versions = api.raw_request_game_loader_versions(game, in_time);
+            const auto found = latest(versions, stable, [](const schema::GameLoader& entry) {
+                return schema::is_stable(entry.loader.version, entry.loader.stable);
+            });
+            if (found != versions.end()) return found->loader.version;
         } catch (const RequestError& error) {
             if (!error.not_found()) throw Internal(error.what(), "request loader versions for game " + game);
         }
         return std::nullopt;
     };
     const auto at_hand =
-        std::ranges::find_if(installed, [&](const auto& version) { return !stable || schema::is_stable(version); });
+        latest(installed, stable, [](const std::string& version) { return schema::is_stable(version); });
     if (auto version = ask_or_use(at_hand == installed.end() ? std::nullopt : std::optional(*at_hand), stop, ask))
         return *std::move(version);
     throw LatestVersionNotFound(game, stable);

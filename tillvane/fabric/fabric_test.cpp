@@ -40,6 +40,7 @@ TEST_CASE_FIXTURE(FabricFixture, "the loaders of the Fabric family start the gam
         {ApiKind::Fabric, "26.2", {Kind::unstable}, "fabric-26.2-0.17.0-beta.1", "fabric-loader-0.17.0-beta.1.jar"},
         {ApiKind::Fabric, "1.16.5", {Kind::name, "0.15.11"}, "fabric-1.16.5-0.15.11", "fabric-loader-0.15.11.jar"},
         {ApiKind::Quilt, "1.20.1", {Kind::stable}, "quilt-1.20.1-0.26.3", "quilt-loader-0.26.3.jar"},
+        {ApiKind::Quilt, "26.2", {Kind::unstable}, "quilt-26.2-0.27.0-beta.10", "quilt-loader-0.27.0-beta.10.jar"},
         {ApiKind::LegacyFabric, "1.12.2", {Kind::stable}, "legacyfabric-1.12.2-0.16.9", "fabric-loader-0.16.9.jar"},
         {ApiKind::Babric, "b1.7.3", {Kind::stable}, "babric-b1.7.3-0.15.6", "fabric-loader-0.15.6.jar"},
     };
@@ -130,6 +131,8 @@ TEST_CASE_FIXTURE(FabricFixture, "services that do not say which loaders are sta
         const char* chosen;
     } cases[] = {
         {entry("0.8.0-beta.2") + "," + entry("0.9.0-pre") + "," + entry("0.7.9"), "0.7.9"},
+        {entry("0.9.0") + "," + entry("0.10.0-beta.1") + "," + entry("0.10.0"), "0.10.0"},
+        {entry("0.9.0-beta.9") + "," + entry("0.9.0-beta.10"), "0.9.0-beta.10"},
         {entry("0.9", R"(, "stable": false)") + "," + entry("0.8-beta", R"(, "stable": true)"), "0.8-beta"},
         {entry("0.9-beta", R"(, "stable": null)") + "," + entry("0.8"), "0.8"},
     };

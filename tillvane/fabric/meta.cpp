@@ -3,7 +3,9 @@
 #include "base/http.h"
 #include "base/services.h"
 #include "tillvane/download/download.h"
+#include "tillvane/installed_versions.h"
 
+#include <algorithm>
 #include <array>
 
 namespace tillvane::fabric {
@@ -32,20 +34,8 @@ json::Fields Loader::json_fields() {
     return {"Loader", fields};
 }
 
-json::Fields Intermediary::json_fields() {
-    static constexpr json::Field fields[] = {
-        json::required<&Intermediary::maven>("maven"),
-        json::required<&Intermediary::version>("version"),
-        json::optional<&Intermediary::stable>("stable"),
-    };
-    return {"Intermediary", fields};
-}
-
 json::Fields GameLoader::json_fields() {
-    static constexpr json::Field fields[] = {
-        json::required<&GameLoader::loader>("loader"),
-        json::optional<&GameLoader::intermediary>("intermediary"),
-    };
+    static constexpr json::Field fields[] = {json::required<&GameLoader::loader>("loader")};
     return {"GameLoader", fields};
 }
 
@@ -116,7 +106,9 @@ std::vector<schema::Game> Api::raw_request_game_versions(std::stop_token stop) c
 
 std::vector<schema::GameLoader> Api::raw_request_game_loader_versions(std::string_view game,
                                                                       std::stop_token stop) const {
-    return decode<Readable<schema::GameLoader>>(get(loaders_of(game), stop)).items;
+    auto versions = decode<Readable<schema::GameLoader>>(get(loaders_of(game), stop)).items;
+    std::ranges::stable_sort(versions, is_newer, [](const schema::GameLoader& entry) { return entry.loader.version; });
+    return versions;
 }
 
 bool Api::raw_request_has_game_loader_versions(std::string_view game, std::stop_token stop) const {

@@ -38,19 +38,11 @@ struct Loader {
     static json::Fields json_fields();
 };
 
-struct Intermediary {
-    maven::Gav maven;
-    std::string version;
-    std::optional<bool> stable;
-    static json::Fields json_fields();
-};
-
 // Services that do not say which loaders are stable tell it by the name.
 bool is_stable(std::string_view version, std::optional<bool> flag = {});
 
 struct GameLoader {
     Loader loader;
-    std::optional<Intermediary> intermediary;
     static json::Fields json_fields();
 };
 
@@ -69,6 +61,7 @@ public:
     explicit Api(ApiKind);
 
     std::vector<schema::Game> raw_request_game_versions(std::stop_token) const;
+    // Newest first: Quilt's service keeps no order.
     std::vector<schema::GameLoader> raw_request_game_loader_versions(std::string_view game, std::stop_token) const;
     bool raw_request_has_game_loader_versions(std::string_view game, std::stop_token) const;
     VersionMetadata raw_request_game_loader_version_metadata(std::string_view game, std::string_view loader,

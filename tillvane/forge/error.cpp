@@ -30,10 +30,14 @@ std::string bytes(const HexString& digest) {
 
 LatestVersionNotFound::LatestVersionNotFound(std::string_view game_version, bool stable)
     : LoaderError(
-          fmt::format("LatestVersionNotFound {{ game_version: {}, stable: {} }}", in_quotes(game_version), stable)) {}
+          fmt::format("LatestVersionNotFound {{ game_version: {}, stable: {} }}", in_quotes(game_version), stable),
+          "no-loader-for-game") {}
 
 InstallerNotFound::InstallerNotFound(std::string_view version)
-    : LoaderError(fmt::format("InstallerNotFound {{ version: {} }}", in_quotes(version))) {}
+    : LoaderError(fmt::format("InstallerNotFound {{ version: {} }}", in_quotes(version)), "no-loader") {}
+
+LibrariesLost::LibrariesLost(std::string_view game_version)
+    : LoaderError(fmt::format("LibrariesLost {{ game_version: {} }}", in_quotes(game_version)), "loader-ended") {}
 
 InstallerFileNotFound::InstallerFileNotFound(std::string_view entry)
     : LoaderError(fmt::format("InstallerFileNotFound {{ entry: {} }}", in_quotes(entry))) {}

@@ -21,6 +21,11 @@ struct InstallerNotFound : LoaderError {
     explicit InstallerNotFound(std::string_view version);
 };
 
+// The loader would fetch its libraries at each start, from an address that is gone.
+struct LibrariesLost : LoaderError {
+    explicit LibrariesLost(std::string_view game_version);
+};
+
 // ---- An installer jar that lacks something or contradicts itself ----
 
 struct InstallerProfileNotFound : LoaderError {

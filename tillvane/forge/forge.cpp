@@ -62,7 +62,7 @@ static std::optional<InstallReason> missing_part(const Game& game, const Install
 // `installed` answers what it can: a name always, the latest version only while the repository is out of reach.
 static std::string choose(const Version& wanted, const Repo& installed, std::stop_token stop) {
     const bool by_name = wanted.kind == Version::Kind::name;
-    if (by_name && installed.neoforge) return wanted.text;
+    if (by_name && installed.neoforge) return neoforge_name(wanted.text);
     const auto at_hand = choose_version(installed, wanted);
     if (by_name && at_hand) return *at_hand;
     const auto ask = [&](std::stop_token in_time) {
@@ -71,7 +71,7 @@ static std::string choose(const Version& wanted, const Repo& installed, std::sto
     try {
         if (auto version = ask_or_use(at_hand, stop, ask)) return *std::move(version);
     } catch (const LoaderError&) {
-        if (!by_name) throw;
+        if (!by_name || !install_config(wanted.text, false)) throw;
     }
     if (!by_name) throw LatestVersionNotFound(wanted.text, wanted.kind == Version::Kind::stable);
     return wanted.text;
@@ -100,6 +100,10 @@ static Game install(moj::Installer& mojang, const std::string& version, bool neo
                     std::stop_token stop) {
     const auto config = install_config(version, neoforge);
     if (!config) throw InstallerNotFound(version);
+    std::error_code unknown;
+    const bool has_libraries = fs::exists(mojang.game_folder / "lib", unknown);  // from better days
+    if (!neoforge && has_lost_libraries(config->game_version) && !has_libraries)
+        throw LibrariesLost(config->game_version);
     const std::string id = (neoforge ? "neoforge-" : "forge-") + version;
     if (!std::ranges::count(mojang.fetch_exclusions, id)) mojang.fetch_exclusions.push_back(id);
 

@@ -76,7 +76,7 @@ TEST_CASE_FIXTURE(ForgeFixture, "Forge and NeoForge of every generation start th
         {false, {Kind::stable, "1.16.5"}, "forge-1.16.5-36.2.39", "loader-1.16.5-36.2.39.jar"},
         {false, {Kind::stable, "1.20.1"}, "forge-1.20.1-47.2.0", "loader-1.20.1-47.2.0.jar"},
         {false, {Kind::name, "47.1.0"}, "forge-1.20.1-47.1.0", "loader-1.20.1-47.1.0.jar"},
-        {true, {Kind::stable, "1.20.1"}, "neoforge-1.20.1-47.1.106", "loader-1.20.1-47.1.106.jar"},
+        {true, {Kind::name, "47.1.106"}, "neoforge-1.20.1-47.1.106", "loader-1.20.1-47.1.106.jar"},
         {true, {Kind::stable, "26.2"}, "neoforge-26.2.0.4", "loader-26.2.0.4.jar"},
         {true, {Kind::unstable, "26.2"}, "neoforge-26.2.0.5-beta", "loader-26.2.0.5-beta.jar"},
     };
@@ -108,6 +108,28 @@ TEST_CASE_FIXTURE(ForgeFixture, "without network, a newer version that was only 
 
     server.serve(list, {.body = "<html>Sign in to this network</html>"});
     CHECK(start(install({Kind::stable, "1.20.1"}))["loader"] == std::vector<std::string>{"loader-1.20.1-47.1.0.jar"});
+}
+
+TEST_CASE_FIXTURE(ForgeFixture, "a sign-in page is no list of versions, and is not kept as one") {
+    const std::string list = "/forge-maven/net/minecraftforge/forge/maven-metadata.xml";
+    const std::string real = http::send({.url = server.url(list)}).body;
+    server.serve(list, {.body = "<html>Sign in to this network</html>"});
+    CHECK_THROWS_WITH_AS(forge::Repo::request(false), doctest::Contains("no version is listed"), LoaderError);
+    CHECK(error("47.1.0").find("no version is listed") != std::string::npos);
+    server.serve(list, {.status = 0});
+    CHECK_THROWS_AS(forge::Repo::request(false), LoaderError);
+    server.serve(list, {.body = real});
+    CHECK_FALSE(forge::Repo::request(false).versions.empty());
+}
+
+TEST_CASE_FIXTURE(ForgeFixture, "Forge whose libraries are gone is only started where they are at hand") {
+    Json game = services.version("1.6.4");
+    game["id"] = "1.5.2";
+    services.publish_version(game);
+    CHECK(error("7.8.1.738") == R"(LibrariesLost { game_version: "1.5.2" })");
+    CHECK(server.requests(testing::installer_path("1.5.2-7.8.1.738")).empty());
+    base::create_folders(installer("").game_folder / "lib");
+    start(install({Kind::name, "7.8.1.738"}));
 }
 
 TEST_CASE_FIXTURE(ForgeFixture, "an installer jar's programs run once, and again when one of their files is gone") {

@@ -60,14 +60,19 @@ Repo Repo::request(bool neoforge, std::stop_token stop) try {
     }
     download::Batch batch;
     std::vector<std::filesystem::path> files;
-    for (std::string& url : urls) files.push_back(batch.push_cached(std::move(url)).file);
+    for (const std::string& url : urls) files.push_back(batch.push_cached(url).file);
     download_all(batch, {}, std::move(stop));
 
     Repo repo{neoforge, {}};
-    for (const auto& file : files) {
-        const std::string document = base::read_file(file);
+    for (std::size_t i = 0; i < urls.size(); ++i) {
+        const std::string document = base::read_file(files[i]);
         maven::MetadataParser parser(document);
+        const std::size_t before = repo.versions.size();
         while (const auto version = parser.next()) repo.versions.emplace_back(*version);
+        if (repo.versions.size() > before) continue;
+        std::error_code ignored;
+        std::filesystem::remove(files[i], ignored);  // the login page of a public network, perhaps
+        throw Internal("no version is listed", urls[i]);
     }
     return repo;
 } catch (...) { rethrow_as_loader_error(); }
@@ -93,21 +98,24 @@ static bool is_neoforge_preview(std::string_view version) {
 static std::optional<std::string> latest_version(const Repo& repo, const Version& wanted) {
     const auto prefix = version_prefix(wanted.text, repo.neoforge);
     if (!prefix) return std::nullopt;
-    const bool skip_previews = wanted.kind == Version::Kind::stable && repo.neoforge;
+    const bool avoid_previews = wanted.kind == Version::Kind::stable && repo.neoforge;
 
     const std::string* best = nullptr;
-    VersionKey best_key{};
+    std::pair<bool, VersionKey> best_rank{};
     for (const std::string& version : repo.versions) {
-        if (!version.starts_with(*prefix) || (skip_previews && is_neoforge_preview(version))) continue;
+        if (!version.starts_with(*prefix)) continue;
         const auto key = parse_version_key(before_hyphen(std::string_view(version).substr(prefix->size())));
-        if (!key || *key <= best_key) continue;
+        if (!key || *key == VersionKey{}) continue;
+        const std::pair rank(avoid_previews && !is_neoforge_preview(version), *key);
+        if (rank <= best_rank) continue;
         best = &version;
-        best_key = *key;
+        best_rank = rank;
     }
     return best ? std::optional(*best) : std::nullopt;
 }
 
-static std::optional<std::string> named_version(const Repo& repo, const std::string& name) {
+static std::optional<std::string> named_version(const Repo& repo, std::string name) {
+    if (repo.neoforge) name = neoforge_name(name);
     const auto& versions = repo.versions;
     auto found = std::find(versions.begin(), versions.end(), name);
     if (found == versions.end() && !repo.neoforge) {
@@ -139,17 +147,33 @@ std::string game_version_of(std::string_view version, bool neoforge) {
     return z == 0 ? fmt::format("{}.{}", x, y) : fmt::format("{}.{}.{}", x, y, z);
 }
 
+std::string short_name(std::string_view version, std::string_view game_version) {
+    const std::string prefix = *version_prefix(game_version, false);
+    if (version.starts_with(prefix)) version.remove_prefix(prefix.size());
+    const std::string suffix = "-" + std::string(game_version);
+    if (version.ends_with(suffix)) version.remove_suffix(suffix.size());
+    return std::string(version);
+}
+
+std::string neoforge_name(const std::string& version) {
+    constexpr std::string_view game = "1.20.1-", odd = "47.1.82";  // that one has no game version in its repository
+    if (version == odd || version == std::string(game) + std::string(odd)) return std::string(odd);
+    return version.starts_with("47.1.") ? std::string(game) + version : version;
+}
+
+bool has_lost_libraries(std::string_view game_version) {
+    const auto numbers = parse_generic_version(game_version, true);
+    return numbers && *numbers < std::array<std::uint16_t, 3>{1, 6, 0};
+}
+
 std::vector<ListedVersion> versions_for_game(const Repo& repo, std::string_view game_version) {
     const auto number = [](const ListedVersion& listed) {
-        std::string_view text = listed.version;
-        if (text.starts_with("1.20.1-")) text = *after_hyphen(text);
-        return parse_version_key(before_hyphen(text)).value_or(VersionKey{});
+        return parse_version_key(before_hyphen(listed.version)).value_or(VersionKey{});
     };
     std::vector<ListedVersion> found;
     for (const std::string& version : std::views::reverse(repo.versions)) {
         if (game_version_of(version, repo.neoforge) != game_version) continue;
-        if (repo.neoforge) found.push_back({version, !is_neoforge_preview(version)});
-        else found.push_back({std::string(after_hyphen(version).value_or(version)), true});
+        found.push_back({short_name(version, game_version), !repo.neoforge || !is_neoforge_preview(version)});
     }
     std::ranges::stable_sort(found, std::greater(), number);
     return found;

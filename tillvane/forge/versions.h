@@ -11,30 +11,41 @@
 
 namespace tillvane::forge {
 
-// Forge's versions read "1.20.1-47.1.0", NeoForge's "21.1.172", those for game 1.20.1 "1.20.1-47.1.106".
+// Forge's versions read "1.20.1-47.1.0", NeoForge's "21.1.172", those for game 1.20.1 "1.20.1-47.1.106". Packs and
+// players leave the game version out, see short_name().
 struct Repo {
     bool neoforge = false;
     std::vector<std::string> versions;  // in the order of the repository's documents
 
-    // Asks the maven repository; throws LoaderError.
+    // Asks the maven repository; throws LoaderError, also when something else answers in its place.
     static Repo request(bool neoforge, std::stop_token = {});
 };
 
-// What a caller wants: the latest loader for a game version, or a loader version by its name.
+// What a caller wants: the latest loader for a game version, or a loader version by its name. Where a game version has
+// only previews, the latest of them is "stable".
 struct Version {
     enum class Kind { stable, unstable, name };
     Kind kind;
     std::string text;  // the game version, or the name
 };
 
-// The version in `repo` that is meant, if there is one. A Forge version may be named without its game version.
+// The version in `repo` that is meant, if there is one.
 std::optional<std::string> choose_version(const Repo& repo, const Version& wanted);
 
 // The game version that a loader version belongs to; empty when its text does not tell.
 std::string game_version_of(std::string_view version, bool neoforge);
 
+// A version as everybody but the repositories names it: "47.1.106", "10.13.4.1614".
+std::string short_name(std::string_view version, std::string_view game_version);
+
+// NeoForge's version as its repository names it, from either name.
+std::string neoforge_name(const std::string& version);
+
+// Forge for such a game fetches libraries at its start, from an address that is gone.
+bool has_lost_libraries(std::string_view game_version);
+
 struct ListedVersion {
-    std::string version;  // as a user picks it: Forge's without the game version
+    std::string version;  // its short name
     bool stable;
 };
 // Newest first by their numbers: the repositories keep no order.

@@ -26,9 +26,9 @@ static Repo neoforge_repo() {
         for (int y = 2; y < 12; ++y)
             for (int build = 0; build < 200; ++build)
                 repo.versions.push_back(fmt::format("{}.{}.{}{}", x, y, build, build % 2 ? "-beta" : ""));
-    for (const char* odd :
-         {"21.0.0-beta", "21.1.4", "21.1.4.0", "21.1.5-beta", "21.1.6-alpha.1.20.5", "0.25w14craftmine.3-beta",
-          "26.1.0.5-beta", "26.1.0.4", "26.1.2.3", "26.0.1", "27", "47.1.82", "1.20.1-47.1.9", "1.20.1-47.1.106"})
+    for (const char* odd : {"21.0.0-beta", "21.1.4", "21.1.4.0", "21.1.5-beta", "21.1.6-alpha.1.20.5",
+                            "0.25w14craftmine.3-beta", "26.1.0.5-beta", "26.1.0.4", "26.1.2.3", "26.2.0.9-beta",
+                            "26.2.0.10-beta", "26.0.1", "27", "47.1.82", "1.20.1-47.1.9", "1.20.1-47.1.106"})
         repo.versions.push_back(odd);
     return repo;
 }
@@ -57,6 +57,9 @@ TEST_CASE("the meant version is found among thousands") {
         {true, Kind::stable, "1.21.11", "21.11.198"},
         {true, Kind::unstable, "1.21", ""},  // 21.0.0-beta counts as version zero
         {true, Kind::stable, "1.20.1", "1.20.1-47.1.106"},
+        {true, Kind::name, "47.1.106", "1.20.1-47.1.106"},
+        {true, Kind::name, "1.20.1-47.1.82", "47.1.82"},
+        {true, Kind::stable, "26.2", "26.2.0.10-beta"},  // there are only previews
         {true, Kind::stable, "26.1", "26.1.0.4"},
         {true, Kind::unstable, "26.1", "26.1.0.5-beta"},
         {true, Kind::stable, "26.1.2", "26.1.2.3"},
@@ -108,10 +111,10 @@ TEST_CASE("the versions for one game version come newest first") {
             text += version + (stable ? "; " : " preview; ");
         return text;
     };
-    CHECK(rows(forge_repo(), "1.7.10") == "10.13.4.1614-1.7.10; 10.13.4.999-1.7.10; 10.13.2.1300-1.7.10; ");
+    CHECK(rows(forge_repo(), "1.7.10") == "10.13.4.1614; 10.13.4.999; 10.13.2.1300; ");
     CHECK(rows(forge_repo(), "1.7.10-pre4") == "10.12.2.1149-prerelease; 10.12.0.1024; ");
     CHECK(rows(neoforge_repo(), "1.21.1") == "21.1.6-alpha.1.20.5 preview; 21.1.5-beta preview; 21.1.4.0; 21.1.4; ");
-    CHECK(rows(neoforge_repo(), "1.20.1") == "1.20.1-47.1.106; 47.1.82; 1.20.1-47.1.9; ");
+    CHECK(rows(neoforge_repo(), "1.20.1") == "47.1.106; 47.1.82; 47.1.9; ");
     CHECK(rows(neoforge_repo(), "1.20.1 ") == "");
 }
 

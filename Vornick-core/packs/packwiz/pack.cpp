@@ -119,7 +119,7 @@ std::pair<LoaderKind, LoaderVersion> loader_from_pack(const packwiz::model::Vers
     for (const auto& [kind, version] : loaders) {
         if (!version) continue;
         if (base::trim(*version).empty()) return {kind, StableLoader()};
-        return {kind, ExactLoader{*version}};
+        return {kind, exact_loader(*version, minecraft_of(versions))};
     }
     return {LoaderKind::vanilla, StableLoader()};
 }

@@ -46,10 +46,11 @@ export function VersionPicker({ loader, mc, setMc, loaderVersion, setLoaderVersi
   const builds = useNative(modded ? `loader-versions:${loader}@${mc}` : null, () =>
     call('loader_versions', { loader, minecraftVersion: mc }),
   )
+  const ended = builds.error?.code === 'loader-ended'
   const status: VersionStatus =
     loader === 'vanilla' ? 'ok'
     : !modded || builds.loading ? 'checking'
-    : builds.error ? 'error'
+    : builds.error && !ended ? 'error'
     : builds.value?.length ? 'ok'
     : 'unavailable'
 
@@ -125,7 +126,9 @@ export function VersionPicker({ loader, mc, setMc, loaderVersion, setLoaderVersi
           />
           {status === 'unavailable' && (
             <Warning>
-              {t('versionPicker.loaderUnavailable', { loader: loader[0]!.toUpperCase() + loader.slice(1), mc })}
+              {ended
+                ? t('page.error.loaderEnded')
+                : t('versionPicker.loaderUnavailable', { loader: loader[0]!.toUpperCase() + loader.slice(1), mc })}
             </Warning>
           )}
         </FormField>
