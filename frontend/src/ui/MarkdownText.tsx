@@ -8,7 +8,7 @@ import { useTranslate } from '../i18n/TranslationScope'
 import { webSrc } from '../native/files'
 import { openExternal } from '../state/openExternal'
 import { ErrorBoundary } from './ErrorBoundary'
-import { isTooLong, limited, rehypeLimits, remarkLimits } from './markdownLimits'
+import { limited, mostCharacters, rehypeLimits, remarkLimits } from './markdownLimits'
 import { rehypeProviderHtml } from './providerHtml'
 
 const remarkPlugins = [remarkGfm, remarkLimits]
@@ -27,11 +27,13 @@ interface Props {
   children: string
   /** A web page that has the whole text. */
   page?: string | undefined
+  /** How many characters show, where there may be many such texts. */
+  most?: number
   className?: string
 }
 
 /** Markdown from outside, HTML included. What could run, load or submit something is taken out. */
-export function MarkdownText({ children, page, className = '' }: Props) {
+export function MarkdownText({ children, page, most = mostCharacters, className = '' }: Props) {
   const t = useTranslate()
   const follow = (event: MouseEvent) => {
     const link = event.target instanceof Element && event.target.closest('a')
@@ -42,9 +44,9 @@ export function MarkdownText({ children, page, className = '' }: Props) {
   return (
     <div className={`markdown selectable ${className}`} onClick={follow}>
       <ErrorBoundary key={children} fallback={() => t('ui.cannotShow')}>
-        <Markdown {...{ remarkPlugins, rehypePlugins, components }}>{limited(children)}</Markdown>
+        <Markdown {...{ remarkPlugins, rehypePlugins, components }}>{limited(children, most)}</Markdown>
       </ErrorBoundary>
-      {isTooLong(children) && (
+      {children.length > most && (
         <p role="note">
           {t('ui.textGoesOn')} {page && <a href={page}>{t('ui.readOn')}</a>}
         </p>

@@ -3,17 +3,16 @@ import type { Nodes as Markdown, Root as MarkdownRoot } from 'mdast'
 
 // A short text from outside can ask for more than a window can show: that much is left out of it. What people write
 // stays far below.
-const mostCharacters = 130_000
+export const mostCharacters = 130_000
 const mostCells = 5_000
 const deepest = 60
 const widestCell = 50
-const mostMarkers = 500
+const mostMarkers = 2_000
 
 /** Quotes and lists within each other, all begun on one line: reading them takes the square of their number. */
 const nestedBlocks = /^(?:[ \t]*(?:>|(?:[-+*]|\d+[.)])(?=[ \t]))){30,}/gm
 
-export const isTooLong = (text: string) => text.length > mostCharacters
-export const limited = (text: string) => text.slice(0, mostCharacters).replace(nestedBlocks, '')
+export const limited = (text: string, most: number) => text.slice(0, most).replace(nestedBlocks, '')
 
 interface Tokens {
   enter: (type: 'data') => void

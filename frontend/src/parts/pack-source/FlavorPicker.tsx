@@ -69,7 +69,7 @@ function Group({ group, chosen, busy, onChoose }: GroupProps) {
       <SideBadge side={group.side} />
     </>
   )
-  const description = (text: string | null) => text && <MarkdownText className="text-xs">{text}</MarkdownText>
+  const description = (text: string | null) => text && <MarkdownText most={3_000} className="text-xs">{text}</MarkdownText>
   if (isSwitch(group)) {
     const on = chosen === `${group.id}_on`
     return (
