@@ -1,4 +1,5 @@
-// Reading the files of a zip archive, jars among them, by name.
+// Reading the files of a zip archive, jars among them, by name. Reads its list of names and then only what is asked
+// for.
 #pragma once
 
 #include "base/archive.h"
@@ -19,6 +20,8 @@ public:
     struct Entry {
         std::string name;  // as the archive has it: not checked
         std::uint64_t size;
+        std::uint64_t packed_size, offset, checksum;
+        unsigned method;
     };
 
     explicit ZipFile(std::filesystem::path);  // throws ZipError, also when there is no such file
