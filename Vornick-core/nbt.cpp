@@ -1,5 +1,8 @@
 #include "Vornick-core/nbt.h"
 
+#include "base/digest.h"
+#include "base/uuid.h"
+
 #include <zlib.h>
 
 namespace Vornick_core::nbt {
@@ -162,6 +165,12 @@ std::string Value::text() const {
     if (type_ != Type::string) throw Error("expected a text");
     std::string_view rest = bytes_;
     return from_java(take_string(rest));
+}
+
+std::string Value::uuid() const {
+    std::string_view rest = bytes_;
+    if (type_ != Type::int_array || take_length(rest) != 4) throw Error("expected a UUID");
+    return base::parse_uuid(base::hex(take(rest, 16))).value();
 }
 
 void Value::each_member(const std::function<void(const std::string&, const Value&)>& visit) const {

@@ -47,6 +47,7 @@ public:
         return static_cast<T>(integer(std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
     }
     std::string text() const;  // in UTF-8
+    std::string uuid() const;  // of four numbers, in the form with hyphens
 
     void each_member(const std::function<void(const std::string& name, const Value&)>&) const;  // of a compound
     void each_item(const std::function<void(const Value&)>&) const;                             // of a list

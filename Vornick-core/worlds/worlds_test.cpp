@@ -78,6 +78,25 @@ TEST_CASE("worlds are read from the files that the game writes") {
     CHECK_FALSE(worlds[1].icon);
 }
 
+TEST_CASE("difficulty, hardcore and the player's mode are also found where newer games keep them") {
+    const Saves saves;
+    const std::string level[] = {"int GameType=0",
+                                 "ints singleplayer_uuid=1,-1,0,305419896",
+                                 "compound difficulty_settings",
+                                 "string difficulty=hard",
+                                 "byte hardcore=1",
+                                 "end"};
+    saves.write_level("w", {std::begin(level), std::end(level)});
+    CHECK(saves.world("w").difficulty == 3);
+    CHECK(saves.world("w").hardcore);
+    CHECK(saves.world("w").game_mode == 0);  // the world's
+    const fs::path player = saves.path / "w/players/data/00000001-ffff-ffff-0000-000012345678.dat";
+    saves.write(player, "damaged");
+    CHECK(saves.world("w").game_mode == 0);
+    testing::write_nbt(player, {"int playerGameType=2"});
+    CHECK(saves.world("w").game_mode == 2);
+}
+
 TEST_CASE("the seed is also found where newer games keep it") {
     const Saves saves;
     saves.write_level("w", {"string LevelName=Newest"});

@@ -12,11 +12,11 @@ import java.util.zip.GZIPOutputStream;
 /**
  * Writes and reads the game's data files as the game does. "write FILE TAG..." makes one, packed when its name ends in
  * "gz"; "print FILE" prints its tags, one a line. A tag is "string NAME=TEXT", "byte NAME=1", likewise "int", "long",
- * "float"; "compound NAME" up to "end"; "list NAME=COUNT" of compounds, each up to "end". Texts use \\u0041.
+ * "float"; "ints NAME=1,2"; "compound NAME" up to "end"; "list NAME=COUNT" of compounds, each up to "end". Texts use \\u0041.
  */
 public class Nbt {
     private static final String[] TYPES = {"end", "byte", "short", "int", "long", "float", "double", "bytes", "string",
-        "list", "compound"};
+        "list", "compound", "ints"};
 
     public static void main(String[] arguments) throws IOException {
         File file = new File(arguments[1]);
@@ -49,6 +49,12 @@ public class Nbt {
             case "long": out.writeLong(Long.parseLong(value)); break;
             case "float": out.writeFloat(Float.parseFloat(value)); break;
             case "string": out.writeUTF(plain(value)); break;
+            case "ints": {
+                String[] numbers = value.split(",");
+                out.writeInt(numbers.length);
+                for (String one : numbers) out.writeInt(Integer.parseInt(one));
+                break;
+            }
             case "list": out.writeByte(10); out.writeInt(Integer.parseInt(value)); break;
         }
     }
