@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "base/trash.h"
 #include "packwiz/hash.h"
+#include "packwiz/sync/content_folder.h"
 
 #include <algorithm>
 
@@ -34,6 +35,18 @@ std::string display_name(const std::string& base, const TrackedDatapack* tracked
     return name.empty() ? base : name;
 }
 
+// Whether the record tells of this file. A copy that the player edited may lie beside the provider's, switched off.
+bool is_of(const TrackedDatapack& record, const fs::path& file) {
+    const std::string filename = file.filename();
+    const bool is_plain = filename == record.filename;
+    if (!is_plain && base_name(filename) != record.filename) return false;
+    const fs::path other = file.parent_path() / (record.filename + (is_plain ? std::string(disabled) : ""));
+    std::error_code missing;
+    if (!fs::exists(other, missing)) return true;
+    const bool fits = can_be_fetched(record, file);
+    return fits == can_be_fetched(record, other) ? is_plain : fits;
+}
+
 DatapackInfo describe(const fs::directory_entry& entry, const std::vector<TrackedDatapack>& installed) {
     DatapackInfo info;
     info.filename = entry.path().filename().string();
@@ -44,8 +57,8 @@ DatapackInfo describe(const fs::directory_entry& entry, const std::vector<Tracke
     info.size_bytes = unknown ? 0 : size;
 
     const std::string base = base_name(info.filename);
-    const auto tracked = std::ranges::find_if(
-        installed, [&](const TrackedDatapack& one) { return one.filename == base || one.filename == info.filename; });
+    const auto tracked =
+        std::ranges::find_if(installed, [&](const TrackedDatapack& one) { return is_of(one, entry.path()); });
     info.name = display_name(base, tracked == installed.end() ? nullptr : &*tracked);
     if (tracked == installed.end()) return info;
     info.source = tracked->source;
@@ -55,19 +68,6 @@ DatapackInfo describe(const fs::directory_entry& entry, const std::vector<Tracke
     info.description = tracked->description;
     info.icon_url = tracked->icon_url;
     return info;
-}
-
-void forget(const fs::path& index, const std::string& world, const std::string& filename) {
-    if (!load_record<DatapackIndex>(index).worlds.contains(world)) return;
-    const std::string base = base_name(filename);
-    try {
-        change_record<DatapackIndex>(index, [&](DatapackIndex& all) {
-            std::erase_if(all.worlds[world],
-                          [&](const TrackedDatapack& one) { return one.filename == filename || one.filename == base; });
-        });
-    } catch (const CoreError&) {
-        // The datapack is gone; an entry without a file shows nowhere.
-    }
 }
 
 void move(const fs::path& from, const fs::path& to) {
@@ -142,6 +142,9 @@ void set_datapack_enabled(const fs::path& saves, const std::string& world, const
     const fs::path folder = datapacks_dir(saves, world);
     std::error_code gone;
     if (target == filename || !fs::exists(folder / filename, gone)) return;
+    // An older copy, or one that the player edited, may have the name.
+    if (!enabled && fs::exists(folder / target, gone))
+        with_io_errors([&] { packwiz::ContentFolder(folder).step_aside(target); });
     move(folder / filename, folder / target);
 
     // The game loads every folder with a "pack.mcmeta", whatever the folder's name.
@@ -160,13 +163,20 @@ void remove_datapack(const fs::path& saves, const std::string& world, const std:
     check_names(world, filename);
     const fs::path path = datapacks_dir(saves, world) / filename;
     const std::vector<TrackedDatapack> installed = load_record<DatapackIndex>(index).worlds[world];
-    const bool is_providers = std::ranges::any_of(installed, [&](const TrackedDatapack& one) {
-        return one.filename == base_name(filename) && can_be_fetched(one, path);
-    });
+    const auto record = std::ranges::find_if(installed, [&](const TrackedDatapack& one) { return is_of(one, path); });
+    const bool is_known = record != installed.end();
     std::error_code error;
-    if (is_providers || !base::move_to_trash(path, how)) fs::remove_all(path, error);
+    if ((is_known && can_be_fetched(*record, path)) || !base::move_to_trash(path, how)) fs::remove_all(path, error);
     if (error) throw IoError(path, error);
-    forget(index, world, filename);
+    if (!is_known) return;
+    try {
+        change_record<DatapackIndex>(index, [&](DatapackIndex& all) {
+            std::erase_if(all.worlds[world],
+                          [&](const TrackedDatapack& one) { return one.filename == record->filename; });
+        });
+    } catch (const CoreError&) {
+        // The datapack is gone; an entry without a file shows nowhere.
+    }
 }
 
 }  // namespace Vornick_core::saves

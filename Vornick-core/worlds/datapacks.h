@@ -53,7 +53,7 @@ std::vector<DatapackInfo> list_datapacks(const fs::path& saves, const fs::path& 
 // Whether the file is still the provider's, which has it.
 bool can_be_fetched(const TrackedDatapack&, const fs::path& file);
 
-// Does nothing for one that is gone or already so. Throws when the other name is taken.
+// Does nothing for one that is gone or already so. Throws when one of the same name is on already.
 void set_datapack_enabled(const fs::path& saves, const std::string& world, const std::string& filename, bool enabled);
 
 void remove_datapack(const fs::path& saves, const std::string& world, const std::string& filename,

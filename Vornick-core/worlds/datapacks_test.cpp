@@ -1,6 +1,7 @@
 #include "Vornick-core/worlds/datapacks.h"
 
 #include "Vornick-core/error.h"
+#include "Vornick-core/record_file.h"
 #include "base/file.h"
 
 #include <doctest/doctest.h>
@@ -58,9 +59,9 @@ TEST_CASE("datapacks are switched off and on by their names") {
 
     world.write("a.zip", "newer");
     CHECK_THROWS_AS(set("a.zip.disabled", true), IoError);
-    CHECK_THROWS_AS(set("a.zip", false), IoError);
-    CHECK(base::read_file(world.datapacks / "a.zip") == "newer");
-    CHECK(base::read_file(world.datapacks / "a.zip.disabled") == "a");
+    set("a.zip", false);
+    CHECK(base::read_file(world.datapacks / "a.zip.disabled") == "newer");
+    CHECK(base::read_file(world.datapacks / "a (2).zip.disabled") == "a");
 
     world.write("folder/pack.mcmeta");
     set("folder", false);
@@ -100,4 +101,26 @@ TEST_CASE("removing a datapack forgets it, and no other") {
     ]
   }
 })");
+}
+
+TEST_CASE("a copy that the player edited is no provider's, wherever it lies") {
+    const World world;
+    const std::string sha1 = base::hex_digest(base::DigestKind::sha1, "as it came");
+    const std::string record =
+        R"({"worlds":{"w":[{"source":"modrinth","project_id":"P","filename":"a.zip","title":"A",)"
+        R"("sha1":")" +
+        sha1 + R"("}]}})";
+    for (const bool is_on : {true, false}) {
+        const std::string installed = is_on ? "a.zip" : "a.zip.disabled", edited = is_on ? "a.zip.disabled" : "a.zip";
+        CAPTURE(installed);
+        base::replace_file(world.index, record);
+        world.write(installed, "as it came");
+        world.write(edited, "edited");
+        for (const DatapackInfo& one : list_datapacks(world.saves, world.index, "w"))
+            CHECK(one.source.has_value() == (one.filename == installed));
+        remove_datapack(world.saves, "w", edited, world.index);
+        CHECK(list_datapacks(world.saves, world.index, "w").at(0).source);
+        remove_datapack(world.saves, "w", installed, world.index);
+        CHECK(load_record<DatapackIndex>(world.index).worlds["w"].empty());
+    }
 }
