@@ -69,8 +69,12 @@ TEST_CASE_FIXTURE(Pictures, "small copies are made once for each state of a pict
 
     CHECK(failure(write("a", "large.png", 4096, 2160)) == "image too large to preview (4096×2160)");
     CHECK(failure(folder.path() / "none.png") == "No such file or directory");
-    base::replace_file(picture, "no picture at all");
-    CHECK_FALSE(failure(picture).starts_with(cache.string()));
+    // An SVG can keep whoever draws it busy for hours, also one that begins like another picture.
+    const std::string svg = R"(<svg xmlns="http://www.w3.org/2000/svg" width="4" height="4"/>)";
+    for (const std::string& text : {"no picture at all"s, svg, "<!--    WEBP-->" + svg}) {
+        base::replace_file(picture, text);
+        CHECK_FALSE(failure(picture).starts_with(cache.string()));
+    }
     CHECK(std::distance(std::filesystem::directory_iterator(cache), {}) == 3);
 }
 

@@ -1,10 +1,14 @@
 #include "Vornick-core/screenshots/thumbnail.h"
 
 #include "base/file.h"
+#include "base/image_type.h"
 
+#include <algorithm>
 #include <bit>
+#include <cmath>
 #include <stdexcept>
 #include <utility>
+#include <vector>
 
 #include <fmt/format.h>
 #include <gdk-pixbuf/gdk-pixbuf.h>
@@ -41,16 +45,49 @@ gboolean write_to(const char* bytes, gsize size, GError** error, gpointer file) 
     }
 }
 
+// How large the copy is to be, and what the picture says of itself before anything is drawn.
+struct Size {
+    int side, width = 0, height = 0;
+
+    bool is_too_large() const {
+        constexpr std::int64_t most_pixels = 8 << 20;
+        return std::int64_t{width} * height > most_pixels;
+    }
+};
+
+void choose_size(GdkPixbufLoader* loader, int width, int height, gpointer data) {
+    Size& size = *static_cast<Size*>(data);
+    size.width = width;
+    size.height = height;
+    const double scale = double(size.side) / std::max({width, height, 1});
+    const auto scaled = [&](int length) {
+        return size.is_too_large() ? 0 : std::max(1, static_cast<int>(std::lround(length * scale)));
+    };
+    gdk_pixbuf_loader_set_size(loader, scaled(width), scaled(height));
+}
+
+// Draws raster pictures alone, whatever the file is called.
 void make_thumbnail(const std::string& picture, int side, const fs::path& target) {
-    constexpr std::uint64_t most_pixels = 8 << 20;
-    int width = 0, height = 0;
-    if (gdk_pixbuf_get_file_info(picture.c_str(), &width, &height) &&
-        static_cast<std::uint64_t>(width) * static_cast<std::uint64_t>(height) > most_pixels)
-        throw std::runtime_error(fmt::format("image too large to preview ({}×{})", width, height));
+    const base::OpenFile source(picture);
+    std::vector<char> buffer(64 << 10);
+    std::string_view bytes = source.read(buffer);
+    const std::string type(base::image_type(bytes));
+    if (type.empty()) throw std::runtime_error("not a picture that can be previewed");
 
     g_autoptr(GError) error = nullptr;
-    g_autoptr(GdkPixbuf) small = gdk_pixbuf_new_from_file_at_scale(picture.c_str(), side, side, TRUE, &error);
-    if (!small) fail(error);
+    g_autoptr(GdkPixbufLoader) loader = gdk_pixbuf_loader_new_with_mime_type(type.c_str(), &error);
+    if (!loader) fail(error);
+    Size size{side};
+    g_signal_connect(loader, "size-prepared", G_CALLBACK(choose_size), &size);
+    bool is_good = true;
+    for (; is_good && !bytes.empty(); bytes = source.read(buffer))
+        is_good = gdk_pixbuf_loader_write(loader, reinterpret_cast<const guchar*>(bytes.data()), bytes.size(), &error);
+    is_good = gdk_pixbuf_loader_close(loader, is_good ? &error : nullptr) && is_good;
+    if (size.is_too_large())
+        throw std::runtime_error(fmt::format("image too large to preview ({}×{})", size.width, size.height));
+    if (!is_good) fail(error);
+
+    GdkPixbuf* const small = gdk_pixbuf_loader_get_pixbuf(loader);
     base::PendingFile file(target);
     if (!gdk_pixbuf_save_to_callback(small, write_to, &file, "jpeg", &error, "quality", "82", nullptr)) fail(error);
     file.commit(base::Flush::no);
