@@ -49,9 +49,10 @@ export function ServersPage() {
 
 export function ScreenshotsPage() {
   const selected = useSelectedInstance()
+  const running = useOperations(state => state.running)
   if (!selected) return null
   const { instanceId, canPlay } = selected
-  return <ScreenshotsView {...{ instanceId, canPlay }} onPlay={() => playSelected(null)} />
+  return <ScreenshotsView {...{ instanceId, canPlay, running }} onPlay={() => playSelected(null)} />
 }
 
 export function SkinsPage() {

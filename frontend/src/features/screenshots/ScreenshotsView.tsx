@@ -18,15 +18,17 @@ export interface ScreenshotsViewProps {
   instanceId: string
   /** Whether there is an account and the game does not run. */
   canPlay: boolean
+  /** The instances whose game runs: each may take pictures. */
+  running: ReadonlySet<string>
   onPlay: () => void
 }
 
 const pathOf = (screenshot: Screenshot) => screenshot.path
 const tileHeight = (width: number) => (width * 9) / 16
 
-export function ScreenshotsView({ instanceId, canPlay, onPlay }: ScreenshotsViewProps) {
+export function ScreenshotsView({ instanceId, canPlay, running, onPlay }: ScreenshotsViewProps) {
   const t = useTranslate()
-  const list = useNative(listKey, () => call('list_screenshots'))
+  const list = useNative(listKey, () => call('list_screenshots'), running)
   const { reload } = list
   const [scope, setScope] = useState<'this' | 'all'>('this')
   const [starredOnly, setStarredOnly] = useState(false)
