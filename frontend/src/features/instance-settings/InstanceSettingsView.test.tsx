@@ -27,6 +27,7 @@ const Page = () => (
   />
 )
 
+const packwiz = { kind: 'packwiz', url: 'https://example.org/pack.toml', unsup: true } as const
 let opened = 0
 let versions: ContentVersion[] = []
 let configs: ExportConfig[] = []
@@ -107,6 +108,13 @@ test('a new version is applied as one change', async () => {
   expect(now()).toMatchObject({ loader: 'vanilla', minecraft_version: '1.21.1', loader_version: { channel: 'stable' } })
 })
 
+test('the version shown follows the pack to another one', async () => {
+  await open({ pack: packwiz, modpack_locked: false })
+  await act(async () => receiveInstances([{ ...now(), minecraft_version: '1.21.4', loader: 'vanilla' }]))
+  expect((control('Apply changes') as HTMLButtonElement).disabled).toBe(true)
+  expect(control('Minecraft version').textContent).toContain('1.21.4')
+})
+
 test('deleting asks first and says why it failed', async () => {
   await open()
   await press('Delete instance')
@@ -126,7 +134,6 @@ test('deleting the setup of a share disconnects it', async () => {
   expect(document.body.textContent).not.toContain('Disconnect')
 })
 
-const packwiz = { kind: 'packwiz', url: 'https://example.org/pack.toml', unsup: true } as const
 test.each<[string, Partial<Instance>, string[], string[]]>([
   ['a locked pack', { pack: packwiz }, ['Unlock the modpack to switch branches.', 'Change flavors', 'Repair modpack'], ['Switch branch']],
   ['an unlocked pack', { pack: packwiz, modpack_locked: false }, ['Switch branch', 'Lock modpack'], ['fixed for featured']],

@@ -56,7 +56,9 @@ export function InstanceSettingsView(props: InstanceSettingsViewProps) {
         <DetailsCard {...card} />
         {!featured && <SharingCard instance={instance} onShare={props.onShare} />}
         <ExportCard instance={instance} onShare={props.onShare} onExport={props.onExport} />
-        {(pack.kind === 'none' || !instance.modpack_locked) && <VersionCard {...card} />}
+        {(pack.kind === 'none' || !instance.modpack_locked) && (
+          <VersionCard key={JSON.stringify([instance.minecraft_version, instance.loader, instance.loader_version])} {...card} />
+        )}
         {pack.kind !== 'none' && <ModpackCard {...modpack} instance={instance} inUse={props.inUse} onError={onError} />}
         <AccountCard {...card} accounts={accounts} />
         {(joinTargets.known || instance.auto_join) && <AutoJoinCard {...card} targets={joinTargets} />}

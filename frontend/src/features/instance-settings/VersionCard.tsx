@@ -11,7 +11,10 @@ import { SectionCard } from '../../ui/layout'
 import { SegmentedControl } from '../../ui/SegmentedControl'
 import type { CardProps } from './card'
 
-/** A change of version takes an installation, so it is gathered here and applied as one. */
+/**
+ * A change of version takes an installation, so it is gathered here and applied as one. Needs a key that changes with
+ * the instance's version: its pack may move to another one meanwhile.
+ */
 export function VersionCard({ instance, onSaveInstance }: CardProps) {
   const t = useTranslate()
   const stored = loaders.find(({ kind }) => kind === instance.loader)!
