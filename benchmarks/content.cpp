@@ -1,12 +1,15 @@
 // An instance's content: the list of 1,000 files, and 500 mods of Modrinth and CurseForge that get their names, icons
-// and versions as the page asks for them, from services that take 100 ms to answer and have their limits.
+// and versions as the page asks for them, from services that take 100 ms to answer and have their limits. Then updates
+// of the player's own mods, at last among jars of real size and from services that answer at once.
 #include "Vornick-core/content/content_info.h"
 #include "Vornick-core/content/install.h"
 #include "Vornick-core/content/installed.h"
 #include "Vornick-core/record_file.h"
+#include "base/digest.h"
 #include "base/services.h"
 #include "packwiz/sync/manifest.h"
 #include "testing/content_services.h"
+#include "testing/zip.h"
 
 #include <algorithm>
 #include <atomic>
@@ -90,19 +93,40 @@ void names(const Launcher& launcher, testing::StandIn& server, testing::ContentS
     }
 }
 
-// The player's own mods, half of them of CurseForge, of which every tenth has a newer version.
-void update(const Launcher& launcher, testing::StandIn& server, testing::ContentServices& content) {
-    constexpr int mods = 600;
+// A jar as mods have them: hundreds of classes, and one file that says which mod it is.
+std::string jar(const std::string& id) {
+    static const std::vector<std::pair<std::string, std::string>> classes = [] {
+        std::vector<std::pair<std::string, std::string>> files;
+        for (int i = 0; i < 600; ++i)
+            files.emplace_back("org/example/Class" + std::to_string(i) + ".class", base::random_bytes(1000));
+        return files;
+    }();
+    auto files = classes;
+    files.emplace_back("fabric.mod.json", "{\"id\":\"" + id + "\"}");
+    return testing::make_zip(files);
+}
+
+struct Mods {
+    int count, newer_every;
+    bool are_real;  // else their files are empty
+};
+
+// The player's own mods, half of them of CurseForge, of which some have a newer version.
+void update(const char* name, const Mods& mods, Launcher& launcher, testing::StandIn& server,
+            testing::ContentServices& content) {
+    launcher.instances.create({.id = name, .name = name, .minecraft_version = "1.20.1", .loader = LoaderKind::fabric});
+    const fs::path game_folder = launcher.paths.instance_game_dir(name);
+    base::create_folders(game_folder / "mods");
     std::vector<UserItem> items;
-    for (int i = 0; i < mods; ++i) {
-        const std::string name = "own" + std::to_string(i);
-        std::vector<testing::ContentFile> files = {{.name = name + "-1.jar"}};
-        if (i % 10 == 0) files.push_back({.name = name + "-2.jar"});
+    for (int i = 0; i < mods.count; ++i) {
+        const std::string id = name + std::to_string(i), bytes = mods.are_real ? jar(id) : "";
+        std::vector<testing::ContentFile> files = {{.name = id + "-1.jar"}};
+        if (i % mods.newer_every == 0) files.push_back({.name = id + "-2.jar", .bytes = bytes});
         const std::string provider = i % 2 ? "curseforge" : "modrinth";
-        const auto published = content.publish(provider, {.title = name, .files = std::move(files)});
-        items.push_back({.name = name,
-                         .filename = name + "-1.jar",
-                         .path = "mods/" + name + "-1.jar",
+        const auto published = content.publish(provider, {.title = id, .files = std::move(files)});
+        items.push_back({.name = id,
+                         .filename = id + "-1.jar",
+                         .path = "mods/" + id + "-1.jar",
                          .category = "mods",
                          .source = provider});
         if (i % 2) {
@@ -112,14 +136,15 @@ void update(const Launcher& launcher, testing::StandIn& server, testing::Content
             items.back().modrinth_id = published.id;
             items.back().modrinth_version = published.files[0].version_id;
         }
-        base::create_folders(launcher.paths.instance_game_dir("update") / "mods");
-        base::PendingFile(launcher.paths.instance_game_dir("update") / items.back().path).commit(base::Flush::no);
+        base::PendingFile file(game_folder / items.back().path);
+        file.write(bytes);
+        file.commit(base::Flush::no);
     }
-    change_record<UserContent>(launcher.paths.user_content("update"), [&](UserContent& own) { own.items = items; });
+    change_record<UserContent>(launcher.paths.user_content(name), [&](UserContent& own) { own.items = items; });
     server.forget_requests();
     std::size_t updated = 0;
-    const double time = milliseconds([&] { updated = update_content(launcher, "update", {}, {}, {}).updated.size(); });
-    std::printf("content-update %.0f ms (%zu of %d mods updated, %zu requests of 100 ms)\n", time, updated, mods,
+    const double time = milliseconds([&] { updated = update_content(launcher, name, {}, {}, {}).updated.size(); });
+    std::printf("content-%s %.0f ms (%zu of %d mods updated, %zu requests)\n", name, time, updated, mods.count,
                 server.requests().size());
 }
 
@@ -132,13 +157,9 @@ int main() {
     content.set_latency(std::chrono::milliseconds(100));
     const base::PrivateFolder folder(fs::temp_directory_path());
     Launcher launcher(folder.path());
-    Instance instance;
-    instance.id = instance.name = "update";
-    instance.minecraft_version = "1.20.1";
-    instance.loader = LoaderKind::fabric;
-    launcher.instances.create(instance);
-
     list(launcher);
     names(launcher, server, content);
-    update(launcher, server, content);
+    update("update", {600, 10, false}, launcher, server, content);
+    content.set_latency({});
+    update("update-jars", {300, 30, true}, launcher, server, content);  // to stay under a second
 }
