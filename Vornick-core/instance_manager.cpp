@@ -78,10 +78,12 @@ Instance InstanceManager::change(const std::string& id, const std::function<void
     return instance;
 }
 
-void InstanceManager::update(const Instance& from_page) {
-    change(from_page.id, [&](Instance& stored) {
-        Instance edited = from_page;
+void InstanceManager::update(const std::string& id, const json::Changes<Instance>& from_page) {
+    change(id, [&](Instance& stored) {
+        Instance edited = stored;
+        from_page.apply(edited);
         // The page only shows these; commands of their own change them.
+        edited.id = stored.id;
         edited.pack = stored.pack;
         edited.featured = stored.featured;
         edited.modpack_locked = stored.modpack_locked;

@@ -3,6 +3,7 @@
 
 #include "Vornick-core/instance.h"
 #include "Vornick-core/paths.h"
+#include "base/changes.h"
 #include "base/threads.h"
 #include "base/trash.h"
 
@@ -35,7 +36,7 @@ public:
     // Changes and saves the record as it is now, and returns it. `edit` is short and calls nothing of this class.
     Instance change(const std::string& id, const std::function<void(Instance&)>& edit);
     // Saves what the page may edit of its copy, which may be older than the record.
-    void update(const Instance& from_page);
+    void update(const std::string& id, const json::Changes<Instance>& from_page);
 
     Instance create(const Instance&);  // under the id it has
     // Under a free id and with a free name, both made of its name, in a new folder: whatever has the wanted name may

@@ -35,6 +35,8 @@ std::vector<std::string> names(const InstanceManager::Listing& listing) {
     return out;
 }
 
+json::Changes<Instance> changes(const std::string& text) { return json::from_text<json::Changes<Instance>>(text); }
+
 }  // namespace
 
 TEST_CASE("instances are listed for display") {
@@ -60,9 +62,7 @@ TEST_CASE("an unreadable record hides only itself and keeps its id") {
 
     CHECK(store.add("Bad").id == "bad-2");
     CHECK_THROWS_AS(store.instances.get("bad"), SerializationError);
-    Instance edited = store.instances.get("good");
-    edited.id = "bad";
-    CHECK_THROWS_AS(store.instances.update(edited), SerializationError);
+    CHECK_THROWS_AS(store.instances.update("bad", changes(R"({"name":"Mine"})")), SerializationError);
     CHECK(base::read_file(store.paths.instance_config("bad")) == "{");
 }
 
@@ -141,29 +141,30 @@ TEST_CASE("a custom instance") {
     CHECK(second.id == "quilt-1-20-1-2");
 }
 
-TEST_CASE("the page's old copy undoes nothing") {
+TEST_CASE("the page changes what it names, as far as it may, and nothing else") {
     Store store;
-    Instance page = store.add("Old");
+    const std::string old = json::to_text(store.add("Old"));
     const Instance now = store.instances.change("old", [](Instance& i) {
         i.playtime_seconds = 60;
         i.last_played = base::now();
         i.pack = ModrinthPack{"p", "v"};
         i.share = PackShare{.repo_name = "r"};
         i.modpack_locked = false;
+        i.minecraft_version = "1.21.4";
+        i.max_memory_mb = 1024;
     });
-    page.name = "New";
-    page.notes = "n";
-    store.instances.update(page);
+    store.instances.update("old", changes(R"({"name":"New","notes":"n","max_memory_mb":null})"));
     Instance expected = now;
     expected.name = "New";
     expected.notes = "n";
+    expected.max_memory_mb.reset();
     CHECK(store.instances.get("old") == expected);
 
     // A locked pack was updated meanwhile.
-    store.instances.change("old", [](Instance& i) { i.modpack_locked = true; });
-    page.minecraft_version = "1.0";
-    store.instances.update(page);
+    expected = store.instances.change("old", [](Instance& i) { i.modpack_locked = true; });
+    store.instances.update("old", changes(old));
     CHECK(store.instances.get("old").minecraft_version == expected.minecraft_version);
+    CHECK(store.instances.get("old").playtime_seconds == 60);
 }
 
 TEST_CASE("an id that is no plain name reaches no folder") {
@@ -175,7 +176,7 @@ TEST_CASE("an id that is no plain name reaches no folder") {
         Instance instance;
         instance.id = id;
         CHECK_THROWS_WITH_AS(store.instances.get(id), error.c_str(), InstanceNotFound);
-        CHECK_THROWS_AS(store.instances.update(instance), InstanceNotFound);
+        CHECK_THROWS_AS(store.instances.update(id, changes("{}")), InstanceNotFound);
         CHECK_THROWS_AS(store.instances.create(instance), InstanceNotFound);
         CHECK_THROWS_AS(store.instances.remove(id, idle), InstanceNotFound);
         CHECK_THROWS_AS(store.instances.uninstall_game(id, idle), InstanceNotFound);

@@ -20,12 +20,11 @@ std::array<fs::path, 3> caches(const Paths& paths) {
 
 LauncherSettings Launcher::settings() const { return read_record<LauncherSettings>(paths.settings_file()); }
 
-LauncherSettings Launcher::settings_for_page() {
+LauncherSettings Launcher::settings_for_page() const {
     LauncherSettings out = settings();
     out.github_token.reset();
     out.git_host_tokens.clear();
     const auto key = out.curseforge_api_key ? out.curseforge_api_key->text_at_hand() : std::nullopt;
-    page_lacks_key_ = out.curseforge_api_key && !key;
     out.curseforge_api_key = key ? std::optional(Secret{*key}) : std::nullopt;
     return out;
 }
@@ -40,14 +39,16 @@ void Launcher::change_settings(const std::function<void(LauncherSettings&)>& edi
     change_record<LauncherSettings>(paths.settings_file(), edit_and_protect, {.mode = 0600});
 }
 
-void Launcher::save_settings(LauncherSettings from_page) {
+LauncherSettings Launcher::save_settings(const json::Changes<LauncherSettings>& changes) {
+    LauncherSettings saved;
     change_settings([&](LauncherSettings& stored) {
-        from_page.github_token = stored.github_token;
-        from_page.git_host_tokens = stored.git_host_tokens;
-        if (!from_page.curseforge_api_key && page_lacks_key_) from_page.curseforge_api_key = stored.curseforge_api_key;
-        else page_lacks_key_ = false;
-        stored = std::move(from_page);
+        saved = stored;
+        changes.apply(saved);
+        saved.github_token = stored.github_token;
+        saved.git_host_tokens = stored.git_host_tokens;
+        stored = saved;
     });
+    return saved;
 }
 
 std::optional<std::string> Launcher::session_git_token(GitHost host) const {

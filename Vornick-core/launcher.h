@@ -5,12 +5,12 @@
 #include "Vornick-core/instance_manager.h"
 #include "Vornick-core/paths.h"
 #include "Vornick-core/settings.h"
+#include "base/changes.h"
 #include "packwiz/providers/line.h"
 #include "packwiz/providers/provider.h"
 #include "packwiz/source.h"
 #include "packwiz/sync/installer.h"
 
-#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <map>
@@ -32,13 +32,13 @@ public:
 
     LauncherSettings settings() const;  // without a file the defaults
     // The CurseForge key in the clear, and no tokens of Git hosts. Waits for nobody: a key that the keyring does not
-    // give away at once is left out, and survives the page's next save.
-    LauncherSettings settings_for_page();
+    // give away at once is left out.
+    LauncherSettings settings_for_page() const;
     // Changes and saves the settings as they are now; a damaged file is set aside. `edit` is short and calls nothing of
     // this class.
     void change_settings(const std::function<void(LauncherSettings&)>& edit);
-    // Saves the page's copy, which knows no tokens of Git hosts: the stored ones stay.
-    void save_settings(LauncherSettings from_page);
+    // Saves what the page changed and returns all. It knows no tokens of Git hosts: the stored ones stay.
+    LauncherSettings save_settings(const json::Changes<LauncherSettings>&);
 
     // A token given for this run only.
     std::optional<std::string> session_git_token(GitHost) const;
@@ -56,7 +56,6 @@ public:
     std::uint64_t clear_cache() const;  // returns what is left
 
 private:
-    std::atomic<bool> page_lacks_key_ = false;
     mutable std::mutex tokens_lock_;
     std::map<GitHost, std::string> session_tokens_;
 };

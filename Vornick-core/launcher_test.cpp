@@ -22,6 +22,10 @@ struct Core {
     std::string file() { return base::read_file(launcher.paths.settings_file()); }
 };
 
+void save(Core& core, const std::string& changes) {  // as the page does
+    core.launcher.save_settings(json::from_text<json::Changes<LauncherSettings>>(changes));
+}
+
 }  // namespace
 
 TEST_CASE("settings: reading creates nothing, saving writes every key") {
@@ -119,7 +123,7 @@ TEST_CASE("settings: a damaged file is set aside by the next change") {
     core.launcher.change_settings([](LauncherSettings& settings) { settings.theme = "moss"; });
     CHECK(core.launcher.settings().theme == "moss");
     core.write("[");
-    core.launcher.save_settings({});
+    save(core, "{}");
     CHECK(core.launcher.settings() == LauncherSettings{});
     CHECK(base::read_file(core.launcher.paths.root() / "settings.json.damaged") == "{");
     CHECK(base::read_file(core.launcher.paths.root() / "settings.json.damaged-2") == "[");
@@ -130,12 +134,11 @@ TEST_CASE("credentials are protected in the file, and tokens never leave for the
     core.write(R"({"curseforge_api_key":" my key ","github_token":"old token","forge_tokens":{"gitlab":"lab token"}})");
     CHECK(core.launcher.cf_key() == " my key ");
 
-    LauncherSettings page = core.launcher.settings_for_page();
+    const LauncherSettings page = core.launcher.settings_for_page();
     CHECK(json::to_text(page).find("token\"") == json::to_text(page).find("token\":null"));
     CHECK(json::to_text(page).find(R"("forge_tokens":{})") != std::string::npos);
     CHECK(page.curseforge_api_key->stored == " my key ");
-    page.theme = "other";
-    core.launcher.save_settings(page);
+    save(core, R"({"theme":"other","github_token":null,"forge_tokens":{}})");
 
     for (const char* secret : {"my key", "old token", "lab token"})
         CHECK(core.file().find(secret) == std::string::npos);
@@ -145,8 +148,7 @@ TEST_CASE("credentials are protected in the file, and tokens never leave for the
     CHECK(stored.git_host_tokens.at("gitlab").text() == "lab token");
     CHECK(core.launcher.cf_key() == " my key ");
 
-    page.curseforge_api_key.reset();
-    core.launcher.save_settings(page);
+    save(core, R"({"curseforge_api_key":null})");
     CHECK_FALSE(core.launcher.settings().curseforge_api_key);
 }
 
@@ -156,12 +158,10 @@ TEST_CASE("a credential that cannot be read here stays until the user sets anoth
     foreign[foreign.size() * 3 / 4] = foreign[foreign.size() * 3 / 4] == 'A' ? 'B' : 'A';
     REQUIRE_FALSE(base::reveal(foreign));
     core.launcher.change_settings([&](LauncherSettings& s) { s.curseforge_api_key = Secret{foreign}; });
-    LauncherSettings page = core.launcher.settings_for_page();
-    CHECK_FALSE(page.curseforge_api_key);
-    core.launcher.save_settings(page);
+    CHECK_FALSE(core.launcher.settings_for_page().curseforge_api_key);
+    save(core, R"({"theme":"other"})");
     CHECK(core.launcher.settings().curseforge_api_key->stored == foreign);
-    page.curseforge_api_key = Secret{"new"};
-    core.launcher.save_settings(page);
+    save(core, R"({"curseforge_api_key":"new"})");
     CHECK(core.launcher.cf_key() == "new");
 }
 

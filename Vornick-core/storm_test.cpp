@@ -25,7 +25,7 @@ struct Answer {
 // Every thread counts in a field of its own of the same two records, beside a page that saves an old copy.
 [[noreturn]] void storm(Launcher& launcher, int answers) {
     std::vector<std::jthread> running;
-    const Instance old = launcher.instances.get("pack");
+    const auto old = json::from_text<json::Changes<Instance>>(json::to_text(launcher.instances.get("pack")));
     for (unsigned thread = 0; thread < threads; ++thread) {
         running.emplace_back([&, thread] {
             for (unsigned edit = 1;; ++edit) {
@@ -40,7 +40,7 @@ struct Answer {
             }
         });
     }
-    for (;;) launcher.instances.update(old);
+    for (;;) launcher.instances.update("pack", old);
 }
 
 }  // namespace

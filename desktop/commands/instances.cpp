@@ -42,7 +42,7 @@ Instance create_custom_instance(AppState& state, const call::CreateCustomInstanc
 }
 
 void update_instance(AppState& state, const call::UpdateInstance& args) {
-    state.launcher.instances.update(args.instance);
+    state.launcher.instances.update(args.id, args.changes);
 }
 
 void delete_instance(AppState& state, const call::DeleteInstance& args) {

@@ -20,10 +20,9 @@ TEST_CASE_FIXTURE(TestPage, "an instance from its creation to its end") {
     CHECK(call("get_instances") == "[" + made + "]");
 
     const std::string renamed = replaced(made, R"("name":"Mine")", R"("name":"Yours")");
-    CHECK(call("update_instance", R"({"instance":)" + renamed + "}") == "null");
-    const std::string excessive = replaced(made, R"("max_memory_mb":null)", R"("max_memory_mb":4294967296)");
-    CHECK(call("update_instance", R"({"instance":)" + excessive + "}")
-              .starts_with("error: invalid args `instance` for command `update_instance`: max_memory_mb: invalid "));
+    CHECK(call("update_instance", R"({"id":"mine","changes":{"name":"Yours"}})") == "null");
+    CHECK(call("update_instance", R"({"id":"mine","changes":{"max_memory_mb":4294967296}})")
+              .starts_with("error: invalid args `changes` for command `update_instance`: max_memory_mb: invalid "));
     CHECK(call("get_instance", R"({"id":"mine"})") == renamed);
 
     const std::string id = R"({"instanceId":"mine"})", refusal = "error: instance 'mine' is in use";
@@ -71,9 +70,8 @@ TEST_CASE_FIXTURE(TestPage, "settings travel without tokens and lose none") {
     CHECK(call("set_active_instance", R"({"instanceId":"a"})") == "null");
     const std::string settings = call("get_settings");
     CHECK(settings.find(R"("forge_tokens":{},"selected_instance":"a")") != std::string::npos);
-    CHECK(call("save_settings", R"({"settings":)" + replaced(settings, R"("locale":"en")", R"("locale":"de")") + "}") ==
-          "null");
-    CHECK(call("save_settings", R"({"settings":{"default_resolution":[70000,1]}})").find("default_resolution[0]: ") !=
+    CHECK(call("save_settings", R"({"changes":{"locale":"de"}})") == "null");
+    CHECK(call("save_settings", R"({"changes":{"default_resolution":[70000,1]}})").find("default_resolution[0]: ") !=
           std::string::npos);
     CHECK(state.launcher.settings().locale == "de");
     CHECK(state.launcher.settings().git_host_tokens.at("github").text() == "secret");

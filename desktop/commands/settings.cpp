@@ -13,9 +13,9 @@ using Vornick_core::LauncherSettings;
 LauncherSettings get_settings(AppState& state, const call::GetSettings&) { return state.launcher.settings_for_page(); }
 
 void save_settings(AppState& state, const call::SaveSettings& args) {
-    state.launcher.save_settings(args.settings);
-    state.discord.allow(args.settings.discord_rpc);
-    on_main_thread([theme = args.settings.theme] { paint_backdrop(theme); });
+    const LauncherSettings settings = state.launcher.save_settings(args.changes);
+    state.discord.allow(settings.discord_rpc);
+    on_main_thread([theme = settings.theme] { paint_backdrop(theme); });
 }
 
 LauncherSettings default_settings(AppState&, const call::DefaultSettings&) { return {}; }

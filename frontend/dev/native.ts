@@ -87,11 +87,11 @@ const sharing =
 const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => unknown } = {
   get_settings: () => settings,
   default_settings: () => someSettings,
-  save_settings: args => void (settings = { ...args.settings }),
+  save_settings: ({ changes }) => void (settings = { ...settings, ...changes }),
   get_instances: () => instances,
   get_instance: ({ id }) => find(id),
-  update_instance: args =>
-    void (instances = instances.map(one => (one.id === args.instance.id ? args.instance : one))),
+  update_instance: ({ id, changes }) =>
+    void (instances = instances.map(one => (one.id === id ? { ...one, ...changes } : one))),
   delete_instance: ({ instanceId }) => void (instances = instances.filter(one => one.id !== instanceId)),
   set_active_instance: ({ instanceId }) => void (settings.selected_instance = instanceId),
   create_custom_instance: ({ name, minecraftVersion, loader }) => {

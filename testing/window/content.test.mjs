@@ -84,7 +84,7 @@ test('content that the launcher may not fetch is installed once the player has d
   const [file] = (await answer.json()).files
   const downloads = path.join(app.home, 'Downloads')
   fs.mkdirSync(downloads, { recursive: true })
-  await app.call('save_settings', { settings: { ...(await app.call('get_settings')), manual_download_folders: [downloads] } })
+  await app.call('save_settings', { changes: { manual_download_folders: [downloads] } })
   await app.reload()
 
   await app.click('nav button', 'Content')

@@ -20,7 +20,7 @@ test('a log is followed, uploaded, copied and searched, and starts over with the
   await app.call('add_offline_account', { username: 'Player' })
   const choice = { minecraftVersion: '1.20.1', loader: 'vanilla', loaderVersion: 'stable' }
   const instance = await app.call('create_custom_instance', { name: 'My game', ...choice })
-  await app.call('update_instance', { instance: { ...instance, extra_jvm_args: ['-Dgame.stays=true'] } })
+  await app.call('update_instance', { id: instance.id, changes: { extra_jvm_args: ['-Dgame.stays=true'] } })
   await app.reload()
 
   const focused = () => app.inPage(() => document.activeElement.textContent || document.activeElement.placeholder)
@@ -77,7 +77,7 @@ test('a game that Java refuses to start shows why', async (t) => {
   await app.call('add_offline_account', { username: 'Player' })
   const choice = { minecraftVersion: '1.20.1', loader: 'vanilla', loaderVersion: 'stable' }
   const instance = await app.call('create_custom_instance', { name: 'My game', ...choice })
-  await app.call('update_instance', { instance: { ...instance, extra_jvm_args: ['-XX:+Nonsense'] } })
+  await app.call('update_instance', { id: instance.id, changes: { extra_jvm_args: ['-XX:+Nonsense'] } })
   await app.reload()
   await app.click('main button', 'PLAY')
   await app.waitFor('[role=dialog]', "Unrecognized VM option 'Nonsense'")

@@ -65,8 +65,7 @@ async function findForbiddenFile(app, services) {
   const file = await fetch(`${services['curseforge-cdn']}/files/${place}`, { headers: { 'x-api-key': 'test' } })
   const folder = path.join(app.home, 'Downloads')
   fs.mkdirSync(folder, { recursive: true })
-  const settings = await app.call('get_settings')
-  await app.call('save_settings', { settings: { ...settings, manual_download_folders: [folder] } })
+  await app.call('save_settings', { changes: { manual_download_folders: [folder] } })
   await app.reload()
   return { fileName, bytes: Buffer.from(await file.arrayBuffer()), download: path.join(folder, fileName) }
 }

@@ -60,7 +60,7 @@ test('a launch from the click to the end', async () => {
   patchInstance('b', { max_memory_mb: 2048 })
   patchInstance('b', { max_memory_mb: 8192 })
   await launchInstance('b')
-  expect(native.calls('update_instance').at(-1)!.instance.max_memory_mb).toBe(8192) // saved before the launch reads it
+  expect(native.calls('update_instance').at(-1)!.changes.max_memory_mb).toBe(8192) // saved before the launch reads it
   expect(native.calls('launch')).toEqual([{ instanceId: 'b', quickPlay: null }])
   expect(useInstances.getState().selectedId).toBe('b')
   expect([...operations().working]).toEqual(['b'])

@@ -69,6 +69,10 @@ export interface InstanceFolder {
   collapsed: boolean
 }
 
+/** What was changed of a record; the rest stays as it is. */
+export type InstanceChanges = Partial<Instance>
+export type SettingsChanges = Partial<LauncherSettings>
+
 export interface LauncherSettings {
   default_max_memory_mb: number
   default_min_memory_mb: number

@@ -44,7 +44,7 @@ export async function patchInstance(id: string, fields: Partial<Instance>) {
     editors.get(id) ??
     new RecordEditor(record, {
       show,
-      save: instance => call('update_instance', { instance }),
+      save: changes => call('update_instance', { id, changes }),
       load: () => call('get_instance', { id }),
       refused: showError,
     })

@@ -10,7 +10,7 @@ interface Sample {
 const stored: Sample = { name: 'A', memory: 1, played: 0 }
 
 const show = vi.fn<(record: Sample) => void>()
-const save = vi.fn<(record: Sample) => Promise<void>>()
+const save = vi.fn<(changes: Partial<Sample>) => Promise<void>>()
 const load = vi.fn<() => Promise<Sample>>()
 const refused = vi.fn<(error: unknown) => void>()
 const edit = () => new RecordEditor(stored, { show, save, load, refused })
@@ -34,7 +34,7 @@ test('an edit shows and is sent at once; those that follow are sent together', a
   await vi.advanceTimersByTimeAsync(200)
   expect(save).toHaveBeenCalledTimes(1)
   await vi.advanceTimersByTimeAsync(100)
-  expect(save.mock.calls.map(([record]) => record.memory)).toEqual([2, 5])
+  expect(save.mock.calls).toEqual([[{ memory: 2 }], [{ memory: 5, name: 'B' }]])
 })
 
 test('flush sends what waits and settles when it is saved', async () => {
@@ -43,7 +43,7 @@ test('flush sends what waits and settles when it is saved', async () => {
   await vi.advanceTimersByTimeAsync(1)
   editor.patch({ memory: 3 })
   await editor.flush()
-  expect(save).toHaveBeenLastCalledWith({ ...stored, memory: 3 })
+  expect(save).toHaveBeenLastCalledWith({ memory: 3 })
   expect(await editor.flush()).toBe(true) // nothing left
   expect(save).toHaveBeenCalledTimes(2)
 })
@@ -59,7 +59,7 @@ test('a refused edit is reported and undone, later ones are kept', async () => {
   first.reject('memory: out of range')
   expect(await editor.flush()).toBe(false)
   expect(refused.mock.calls).toEqual([['memory: out of range']])
-  expect(save).toHaveBeenLastCalledWith({ name: 'B', memory: 1, played: 60 })
+  expect(save).toHaveBeenLastCalledWith({ name: 'B' })
   expect(editor.value).toEqual({ name: 'B', memory: 1, played: 60 })
 })
 

@@ -2,7 +2,8 @@
 interface Store<T> {
   /** Puts the record before the user. */
   show: (record: T) => void
-  save: (record: T) => Promise<unknown>
+  /** Gets only what was changed: the native side may have changed the rest meanwhile. */
+  save: (changes: Partial<T>) => Promise<unknown>
   /** Reads the record as it is stored. */
   load: () => Promise<T>
   /** Says why an edit was not saved. */
@@ -58,11 +59,10 @@ export class RecordEditor<T extends object> {
     while (Object.keys(this.edits).length > 0) {
       await this.pause(this.lastSave + pace - performance.now())
       this.lastSave = performance.now()
-      const record = this.value
       this.sent = this.edits
       this.edits = {}
       try {
-        await this.store.save(record)
+        await this.store.save(this.sent)
         this.stored = { ...this.stored, ...this.sent }
       } catch (error) {
         saved = false

@@ -16,7 +16,7 @@ export const getSettings = () => useSettings.getState().settings
 export function receiveSettings(settings: LauncherSettings) {
   editor ??= new RecordEditor(settings, {
     show,
-    save: record => call('save_settings', { settings: record }),
+    save: changes => call('save_settings', { changes }),
     load: () => call('get_settings'),
     refused: showError,
   })
