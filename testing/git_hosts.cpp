@@ -9,6 +9,8 @@
 
 #include <atomic>
 #include <mutex>
+#include <regex>
+#include <set>
 #include <stdexcept>
 
 namespace testing {
@@ -32,8 +34,22 @@ std::string shell(const std::string& command, const fs::path& folder,
     return std::move(done.out);
 }
 
-Reply refusal(int status, const std::string& message) {
-    return {.body = json{{"message", message}}.dump(), .status = status};
+Reply refusal(int status, const json& message) { return {.body = json{{"message", message}}.dump(), .status = status}; }
+
+// GitHub gives the reason apart from what failed.
+Reply refused_name(const std::string& host, const std::string& reason) {
+    if (host == "gitlab") return refusal(400, {{"path", {reason}}});
+    const json body = {{"message", "Repository creation failed."},
+                       {"errors", {{{"resource", "Repository"}, {"field", "name"}, {"message", reason}}}}};
+    return {.body = body.dump(), .status = 422};
+}
+
+bool gitlab_takes(const std::string& name) {
+    static const std::regex form("[A-Za-z0-9]+([-_.][A-Za-z0-9]+)*");
+    static const std::set<std::string> reserved = {"badges",     "blame", "blob",  "builds",    "commits", "create",
+                                                   "create_dir", "edit",  "files", "find_file", "new",     "preview",
+                                                   "raw",        "refs",  "tree",  "update",    "wikis"};
+    return std::regex_match(name, form) && !reserved.contains(name);
 }
 
 }  // namespace
@@ -107,7 +123,8 @@ struct GitHosts::State {
         if (path == "/user") return {.body = json{{host == "github" ? "login" : "username", account}}.dump()};
         if (request.method == "POST") {
             const std::string name = json::parse(request.body).at("name");
-            if (fs::exists(repository(host, name))) return refusal(host == "github" ? 422 : 400, "name already exists");
+            if (fs::exists(repository(host, name))) return refused_name(host, "name already exists on this account");
+            if (host == "gitlab" && !gitlab_takes(name)) return refused_name(host, name + " is a reserved name");
             create(host, name);
             return {.body = describe(host, name).dump(), .status = 201};
         }

@@ -115,10 +115,12 @@ std::string one_line(const std::string& text) {
     for (std::string_view rest = base::trim(text); !rest.empty();) {
         const std::size_t end = std::min(rest.find_first_of("\r\n"), rest.size());
         const std::string_view line = base::trim(rest.substr(0, end));
-        if (!line.empty()) out += (out.empty() ? "" : " ") + std::string(line);
+        const bool is_progress = rest.substr(end).starts_with('\r') && !rest.substr(end).starts_with("\r\n");
+        const bool is_rule = line.find_first_not_of("—") == line.npos;
+        if (!is_progress && !is_rule) out += (out.empty() ? "" : " ") + std::string(line);
         rest.remove_prefix(std::min(end + 1, rest.size()));
     }
-    return std::string(base::first_bytes(base::as_utf8(out), 1000));
+    return std::string(base::first_bytes(base::as_utf8(out), 3000));
 }
 
 git_remote_callbacks Exchange::callbacks() {

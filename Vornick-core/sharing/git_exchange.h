@@ -43,6 +43,7 @@ struct Exchange {
     git_remote_callbacks callbacks();  // for as long as the exchange is there
 };
 
-std::string one_line(const std::string& text);  // what a host says, without its line breaks
+// What a host says, without its line breaks, and without progress: lines that the next one overwrites in a terminal.
+std::string one_line(const std::string& text);
 
 }  // namespace Vornick_core::git

@@ -44,7 +44,8 @@ public:
     virtual std::string web_url(const std::string& owner, const std::string& name) const = 0;
     virtual std::string raw_url(const std::string& owner, const std::string& name, const std::string& branch,
                                 const std::string& path) const = 0;
-    virtual std::string git_user() const = 0;  // who a token belongs to when Git asks
+    virtual bool reserves(std::string_view) const { return false; }  // a name that no repository may have
+    virtual std::string git_user() const = 0;                        // who a token belongs to when Git asks
 
     virtual bool owns(std::string_view address) const = 0;
     // Owner and name of the repository at, or around, an address; nothing when it names none.

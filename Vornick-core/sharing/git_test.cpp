@@ -84,6 +84,15 @@ TEST_CASE("a host's refusal of a push is told in its own words, and the next pus
     Repositories all;
     all.hook("echo 'no packs on Sundays' >&2; exit 1");
     CHECK(all.failure(first) == "remote request failed: git: pre-receive hook declined: no packs on Sundays");
+    all.hook(R"(for i in $(seq 100); do printf 'Resolving deltas: %3d%% (%d/100)\r' $i $i >&2; done
+printf 'Resolving deltas: 100%% (100/100), done.\n' >&2
+printf 'error: GH013: Repository rule violations found\n\n———————————\n  - Push cannot contain secrets\n' >&2
+printf '    path: config/bot.json:1\n' >&2
+exit 1)");
+    CHECK(
+        all.failure(first) ==
+        "remote request failed: git: pre-receive hook declined: Resolving deltas: 100% (100/100), done. error: GH013: "
+        "Repository rule violations found - Push cannot contain secrets path: config/bot.json:1");
     CHECK(all.commits() == 1);
     all.hook("exit 0");
     CHECK(all.failure(first) == "");

@@ -38,14 +38,32 @@ struct Repository {
     }
 };
 
-struct Refusal {
+struct RefusalDetail {
     std::string message;
 
     static json::Fields json_fields() {
-        static constexpr json::Field fields[] = {json::required<&Refusal::message>("message")};
+        static constexpr json::Field fields[] = {json::optional<&RefusalDetail::message>("message")};
+        return {"GhErrorDetail", fields};
+    }
+};
+
+struct Refusal {
+    std::string message;
+    std::vector<RefusalDetail> errors;  // the reason, where the message only says what failed
+
+    static json::Fields json_fields() {
+        static constexpr json::Field fields[] = {json::required<&Refusal::message>("message"),
+                                                 json::optional<&Refusal::errors>("errors")};
         return {"GhError", fields};
     }
 };
+
+std::string message_of(const std::string& body) {
+    auto refusal = json::from_text<Refusal>(body);
+    for (const RefusalDetail& detail : refusal.errors)
+        if (!detail.message.empty()) refusal.message += ' ' + detail.message;
+    return std::move(refusal.message);
+}
 
 struct NewRepository {
     bool auto_init = true;
@@ -83,8 +101,7 @@ std::optional<std::string> ask(const std::string& token, const std::string& path
         request.headers.emplace_back("Content-Type", "application/json");
         request.body = body;
     }
-    const auto message = [](const std::string& text) { return json::from_text<Refusal>(text).message; };
-    return ask_host({"GitHub", std::move(request), message}, stop);
+    return ask_host({"GitHub", std::move(request), message_of}, stop);
 }
 
 HostedRepository read(const std::string& reply) {

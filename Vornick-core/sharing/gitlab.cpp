@@ -142,6 +142,13 @@ class Gitlab : public GitHostApi {
                         const std::string& path) const override {
         return web_url(owner, name) + "/-/raw/" + branch + "/" + path;
     }
+    // Those that its own pages have behind a project's address.
+    bool reserves(std::string_view name) const override {
+        static constexpr std::string_view names[] = {"badges",     "blame", "blob",  "builds",    "commits", "create",
+                                                     "create_dir", "edit",  "files", "find_file", "new",     "preview",
+                                                     "raw",        "refs",  "tree",  "update",    "wikis"};
+        return std::ranges::find(names, name) != std::end(names);
+    }
     std::string git_user() const override { return "oauth2"; }
 
     bool owns(std::string_view address) const override { return names_host(address, hosts()); }

@@ -44,15 +44,21 @@ namespace {
 
 using Files = std::vector<packwiz::PackFile>;
 
+// Letters and digits, with single signs between them: GitLab takes no others.
 std::string repository_name(std::string_view instance_name) {
     std::string name;
+    char sign = 0;
     for (const char c : base::ascii_lower(instance_name)) {
-        const bool stays = (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '_';
-        if (stays) name += c;
-        else if (!name.empty() && name.back() != '-') name += '-';
+        const bool stays = (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9');
+        if (!stays) {
+            if (!sign) sign = c == '_' ? '_' : '-';
+            continue;
+        }
+        if (name.size() >= 90) break;
+        if (sign && !name.empty()) name += sign;
+        sign = 0;
+        name += c;
     }
-    if (name.ends_with('-')) name.pop_back();
-    name.resize(std::min<std::size_t>(name.size(), 90));
     return name.empty() ? "modpack" : name;
 }
 
@@ -84,7 +90,7 @@ struct Publisher {
         const std::string wanted = repository_name(instance.name);
         std::string name = wanted;
         for (int tries = 0; tries < 21; ++tries) {
-            if (!api.find(token, account, name, stop)) return name;
+            if (!api.reserves(name) && !api.find(token, account, name, stop)) return name;
             name = wanted + "-" + base::hex(base::random_bytes(3));
         }
         throw ModpackError("could not find an available repository name");

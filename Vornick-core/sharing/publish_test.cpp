@@ -113,6 +113,17 @@ TEST_CASE("a taken name gets an addition; a refused repository leaves nothing be
     CHECK(all.publish().share->repo_name.starts_with("my-pack-"));
     disconnect_share(all.launcher, "a");
 
+    // The stand-in refuses what GitLab refuses.
+    const struct { std::string name, repository; } names[] = {{"Create", "create-"}, {"_My__pack 2!_", "my_pack-2"}};
+    for (const auto& [name, repository] : names) {
+        CAPTURE(name);
+        all.launcher.instances.change("a", [&](Instance& instance) { instance.name = name; });
+        const auto result =
+            publish_pack(all.launcher, {.instance_id = "a", .host = GitHost::gitlab}, [](const PublishProgress&) {});
+        CHECK(result.share.value().repo_name.starts_with(repository));
+        disconnect_share(all.launcher, "a");
+    }
+
     all.server.serve("/github-api/user/repos", {.body = R"({"message":"Resource not accessible"})", .status = 403});
     CHECK(all.failure_of_publish() == "remote request failed: GitHub 403 Forbidden: Resource not accessible");
     CHECK_FALSE(all.launcher.instances.get("a").share);
