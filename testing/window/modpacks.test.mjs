@@ -260,7 +260,7 @@ flavors = "small"
 }
 
 test('a repository offers its branches, and the pack its flavours', async (t) => {
-  const texts = { '/big.jar': 'big', '/small.jar': 'small', '/repos/ann/pack/branches?per_page=100': '[{"name":"beta"},{"name":"main"},{"name":"empty"}]' }
+  const texts = { '/big.jar': 'big', '/small.jar': 'small', '/repos/ann/pack/branches?per_page=100&page=1': '[{"name":"beta"},{"name":"main"},{"name":"empty"}]' }
   const address = await serve(t, texts)
   for (const branch of ['main', 'beta']) Object.assign(texts, packwizPack(`/ann/pack/${branch}`, address))
   const { app } = await startPlaying(t, { services: { 'github-web': 'https://github.com', 'github-api': address, 'github-raw': address } })

@@ -89,19 +89,31 @@ struct Branch {
     }
 };
 
-std::vector<std::string> branch_names(const Place& place, const std::stop_token& stop) {
+constexpr std::size_t page_size = 100;  // as many as GitHub gives at once
+constexpr int most_pages = 20;
+
+std::vector<Branch> page_of_branches(const Place& place, int page, const std::stop_token& stop) {
     const std::string url = base::service("github-api") + "/repos/" + http::percent_encode(place.owner) + '/' +
-                            http::percent_encode(place.repository) + "/branches?per_page=100";
+                            http::percent_encode(place.repository) + "/branches?per_page=" + std::to_string(page_size) +
+                            "&page=" + std::to_string(page);
     http::Request request = packwiz::request(url);
     request.headers = {{"Accept", "application/vnd.github+json"}};
     const http::Response reply = http::send(request, stop);
     if (!reply.ok())
         throw http::Error("GitHub branches " + url + " -> " + http::reason(reply.status),
                           http::refusal_code(reply.status));
-    std::vector<std::string> names;
     try {
-        for (Branch& branch : json::from_text<std::vector<Branch>>(reply.body)) names.push_back(std::move(branch.name));
+        return json::from_text<std::vector<Branch>>(reply.body);
     } catch (const json::Error& error) { throw http::Error(error.with_path()); }
+}
+
+std::vector<std::string> branch_names(const Place& place, const std::stop_token& stop) {
+    std::vector<std::string> names;
+    for (int page = 1; page <= most_pages; ++page) {
+        const std::vector<Branch> branches = page_of_branches(place, page, stop);
+        for (const Branch& branch : branches) names.push_back(branch.name);
+        if (branches.size() < page_size) break;
+    }
     return names;
 }
 

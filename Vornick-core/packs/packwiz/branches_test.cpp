@@ -17,8 +17,9 @@ struct GitHub {
 
     GitHub() { base::use_services(server.services()); }
 
-    void serve(const std::string& branches, const std::vector<std::string>& packs) {
-        server.serve("/github-api/repos/ann/pack/branches?per_page=100", {.body = branches});
+    void serve(const std::string& branches, const std::vector<std::string>& packs, int page = 1) {
+        server.serve("/github-api/repos/ann/pack/branches?per_page=100&page=" + std::to_string(page),
+                     {.body = branches});
         for (const std::string& pack : packs) server.serve("/github-raw/ann/pack/" + pack, {.body = "name = 'a'"});
     }
     std::vector<std::string> found(const std::string& address) const {
@@ -45,6 +46,15 @@ TEST_CASE("every branch that has the pack is listed, in GitHub's order") {
     }
 }
 
+TEST_CASE("the branches behind the first hundred are listed, too") {
+    GitHub github;
+    std::string updates = "[";
+    for (int i = 0; i < 100; ++i) updates += (i ? "," : "") + (R"({"name":"bot/)" + std::to_string(i) + R"("})");
+    github.serve(updates + "]", {});
+    github.serve(R"([{"name":"main"}])", {"main/pack.toml"}, 2);
+    CHECK(github.found(github.web + "/ann/pack") == List{"main main/pack.toml"});
+}
+
 TEST_CASE("a pack in a folder is looked for in that folder on every branch") {
     GitHub github;
     github.serve(R"([{"name":"feature"},{"name":"feature/x"}])",
@@ -64,7 +74,7 @@ TEST_CASE("what is no repository, or cannot be listed, is an error") {
                                        github.web + "/ann/.git", std::string("ann/pack")})
         CHECK_THROWS_WITH(pack_branches(address),
                           ("modpack error: network error: not a GitHub repo URL: " + address).c_str());
-    const std::string api = github.server.url("/github-api/repos/ann/pack/branches?per_page=100");
+    const std::string api = github.server.url("/github-api/repos/ann/pack/branches?per_page=100&page=1");
     CHECK_THROWS_WITH(pack_branches(github.web + "/ann/pack"),
                       ("modpack error: network error: GitHub branches " + api + " -> 404 Not Found").c_str());
     github.serve("[]", {});
