@@ -51,6 +51,8 @@ struct State {
     std::string skin, variant = "CLASSIC", active_cape;
     bool approved = false;
     int grants = 0;
+    int logins = 0;
+    std::time_t last_login = 0;
 
     std::string token(const std::string& kind) const { return kind + "-" + std::to_string(grants); }
 
@@ -129,6 +131,9 @@ void serve_sign_in(StandIn& server, Approval approval, Player player) {
     answer("/mc-services/authentication/login_with_xbox", [&s](const Request& request) -> Reply {
         if (json::parse(request.body)["identityToken"] != "XBL3.0 x=1234567890;" + s.token("xsts"))
             return {.status = 401};
+        s.logins = std::time(nullptr) - s.last_login < 60 ? s.logins + 1 : 1;
+        s.last_login = std::time(nullptr);
+        if (s.logins > 5) return {.status = 429};
         const json body = {{"username", "01234567-89ab-cdef-0123-456789abcdef"},
                            {"roles", json::array()},
                            {"access_token", s.minecraft()},

@@ -60,8 +60,9 @@ public:
     AccountStore add_microsoft(const tillvane::msa::Account&);
     AccountStore remove(const std::string& id);
 
-    // The stored session of a player, renewed with Microsoft. A second call during a renewal shares its outcome, since
-    // a refresh token may be good for one use only. Throws SignInNeeded, AuthError or base::Cancelled.
+    // The session of a player, renewed with Microsoft unless the stored one still holds. A second call during a renewal
+    // shares its outcome, since a refresh token may be good for one use only. Throws SignInNeeded, AuthError or
+    // base::Cancelled.
     tillvane::msa::Account refreshed_session(const std::string& uuid, std::stop_token = {});
 
     // Runs `action` with the Minecraft token of an account. When it throws SessionExpired, the session is renewed and

@@ -9,7 +9,9 @@
 
 #include <doctest/doctest.h>
 
+#include <algorithm>
 #include <condition_variable>
+#include <ctime>
 #include <latch>
 
 using namespace std::literals;
@@ -153,6 +155,34 @@ TEST_CASE("a refresh token is used once, however many ask at the same time") {
     CHECK(f.failure() == "none");
 }
 
+TEST_CASE("a session is renewed when it ends or is refused, not at every start") {
+    SignedIn f;
+    const auto logins = [&] {
+        return std::ranges::count(f.server.requests(), "/mc-services/authentication/login_with_xbox",
+                                  &testing::Request::target);
+    };
+    for (int start = 0; start < 20; ++start) CHECK(f.failure() == "none");
+    CHECK(logins() == 1);  // of an older record, which does not say how long its token holds
+
+    const std::string token = f.accounts.refreshed_session(player).access_token;
+    const std::string profile = "/mc-services/minecraft/profile";
+    f.server.serve(profile, {.status = 0});
+    CHECK(f.accounts.refreshed_session(player).access_token == token);
+
+    const testing::Reply found = {.body = R"({"id":"853c80ef3c3749fdaa49938b674adae6","name":"NewName"})"};
+    f.server.serve_in_turn(profile, {{.status = 401}, found});
+    const auto renewed = f.accounts.refreshed_session(player);
+    CHECK(renewed.access_token != token);
+    CHECK(renewed.username == "NewName");
+    CHECK(logins() == 2);
+
+    tillvane::msa::Account ending = renewed;
+    ending.valid_until = static_cast<std::uint64_t>(std::time(nullptr)) + 60;
+    f.accounts.add_microsoft(ending);
+    CHECK(f.failure() == "none");
+    CHECK(logins() == 3);
+}
+
 TEST_CASE("why a session cannot be renewed") {
     SignedIn f;
     const std::string expired = "Your Microsoft session has expired — please sign in again.";
@@ -167,7 +197,14 @@ TEST_CASE("why a session cannot be renewed") {
         AccountStatus status;
     } cases[] = {
         {token_path, {.status = 500}, unreachable("invalid status: 500"), AccountStatus::ok},
-        {"/mc-services/minecraft/profile", {.status = 404}, unreachable("does not own the game"), AccountStatus::ok},
+        {"/mc-services/minecraft/profile",
+         {.status = 404},
+         "authentication failed: does not own the game",
+         AccountStatus::ok},
+        {"/xbl-xsts/xsts/authorize",
+         {.body = R"({"XErr":2148916227,"Message":""})", .status = 401},
+         "authentication failed: This account has been banned from Xbox Live.",
+         AccountStatus::ok},
         {"/mc-services/minecraft/profile", {.status = 401}, expired, AccountStatus::needs_relogin},
         {"/xbl-user/user/authenticate", {.status = 403}, expired, AccountStatus::needs_relogin},
         {token_path,
@@ -242,7 +279,8 @@ TEST_CASE("a sign-in reports its code and then the accounts") {
 
     f.server.serve("/mc-services/minecraft/profile", {.status = 404});
     sign_in.start(std::ref(reports));
-    CHECK(reports.wait_for(4)[3] == R"({"phase":"error","message":"authentication failed: DoesNotOwnGame","code":"no-game"})");
+    CHECK(reports.wait_for(4)[3] ==
+          R"({"phase":"error","message":"authentication failed: does not own the game","code":"no-game"})");
 
     std::string services = f.server.services();
     services.replace(services.find("\"stand-in\""), 10, "\"\"");

@@ -4,7 +4,7 @@
 #include "base/cancelled.h"
 #include "base/file.h"
 #include "base/uuid.h"
-#include "tillvane/msa/error.h"
+#include "tillvane/msa/login.h"
 
 namespace Vornick_core {
 
@@ -18,14 +18,33 @@ struct Accounts::Renewal {
 
 namespace {
 
+using Kind = msa::AuthError::Kind;
+
+// What signing in again would not change, such as a ban; it would say the same.
+void throw_refusal(const msa::AuthError& error) {
+    if (error.kind() == Kind::does_not_own_game || error.kind() == Kind::unknown) throw AuthError(error.what());
+}
+
 [[noreturn]] void reword(const msa::AuthError& error) {
-    using Kind = msa::AuthError::Kind;
+    throw_refusal(error);
     if (error.kind() == Kind::outdated_token || error.kind() == Kind::refresh_rejected || error.status() == 401 ||
         error.status() == 403)
         throw SignInNeeded("Your Microsoft session has expired — please sign in again.");
     throw AuthError("Couldn't reach Microsoft to refresh your session (" + std::string(error.what()) +
                         "). Check your connection and try again.",
                     "offline-microsoft");
+}
+
+// Asks Minecraft, which takes few logins in a row but any number of such questions. Without an answer the clock counts.
+bool still_holds(msa::Account& session, const std::stop_token& stop) {
+    if (!session.is_fresh()) return false;
+    try {
+        session.username = msa::request_minecraft_profile(session.access_token, stop).name;
+    } catch (const msa::AuthError& error) {
+        if (error.kind() == Kind::outdated_token) return false;
+        if (error.kind() != Kind::internal && error.kind() != Kind::invalid_status) throw;
+    }
+    return true;
 }
 
 }  // namespace
@@ -54,7 +73,10 @@ msa::Account Accounts::stored_session(const std::string& id) const {
 std::string Accounts::renewed_token(const msa::Account& refused) {
     try {
         return renewed(refused.uuid, &refused.access_token, {}).access_token;
-    } catch (const msa::AuthError& error) { throw AuthError("session expired, sign in again (" + error.debug() + ")"); }
+    } catch (const msa::AuthError& error) {
+        throw_refusal(error);
+        throw AuthError("session expired, sign in again (" + error.debug() + ")");
+    }
 }
 
 msa::Account Accounts::renewed(const std::string& uuid, const std::string* refused, const std::stop_token& stop) {
@@ -67,7 +89,8 @@ msa::Account Accounts::renewed(const std::string& uuid, const std::string* refus
         const auto renewal = renewals_[uuid];
         renewal_ended_.wait(lock, stop, [&] { return renewal->state != Renewal::State::under_way; });
         base::throw_if_cancelled(stop);
-        if (renewal->state == Renewal::State::ended) return result(*renewal);
+        const bool helps = !refused || renewal->account.access_token != *refused;
+        if (renewal->state == Renewal::State::ended && helps) return result(*renewal);
     }
 
     const auto renewal = renewals_[uuid] = std::make_shared<Renewal>();
@@ -94,7 +117,7 @@ msa::Account Accounts::renew(const std::string& uuid, const std::string* refused
         throw SignInNeeded("Your saved Microsoft session couldn't be read — please sign in again.");
     }
     if (!account) throw SignInNeeded("Your Microsoft session is no longer saved — please sign in again.");
-    if (refused && account->access_token != *refused) return *account;
+    if (refused ? account->access_token != *refused : still_holds(*account, stop)) return *account;
 
     const std::string old_refresh_token = account->refresh_token;
     account->request_refresh(stop);

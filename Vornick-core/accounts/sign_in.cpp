@@ -42,7 +42,7 @@ void MicrosoftSignIn::run(const Report& report, const std::stop_token& stop) {
         report(SignInDone{sign_in(report, stop)});
     } catch (const base::Cancelled&) {
     } catch (const tillvane::msa::AuthError& error) {
-        report(failed(AuthError(error.debug())));
+        report(failed(AuthError(error.what())));
     } catch (const std::exception& error) { report(failed(error)); }
 }
 

@@ -59,6 +59,7 @@ json::Fields Account::json_fields() {
         json::required<&Account::uuid>("uuid"),
         json::required<&Account::username>("username"),
         json::required<&Account::xuid>("xuid"),
+        json::optional<&Account::valid_until>("valid_until"),
     };
     return {"DatabaseDataAccount", fields};
 }

@@ -2,6 +2,7 @@
 
 #include "base/json.h"
 
+#include <cstdint>
 #include <filesystem>
 #include <functional>
 #include <optional>
@@ -20,7 +21,11 @@ struct Account {
     std::string uuid;           // the player's; lower case with hyphens
     std::string username;
     std::string xuid;
+    std::uint64_t valid_until = 0;  // when Minecraft's token ends, in seconds since 1970; 0 in older records
     static json::Fields json_fields();
+
+    // Whether Minecraft's token can be used for some time yet, going by the clock alone.
+    bool is_fresh() const;
 
     // Trades the refresh token for new tokens and the player's current name. Throws AuthError or base::Cancelled
     // and then leaves the account as it was.

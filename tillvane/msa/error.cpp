@@ -20,7 +20,7 @@ constexpr Form forms[] = {
     {"DoesNotOwnGame", "does not own the game", false, "no-game"},
     {"InvalidStatus", "invalid status: ", true},
     {"RefreshRejected", "refresh token rejected: ", true},
-    {"Unknown", "unknown: ", true},
+    {"Unknown", "", true},
     {"Internal", "internal: ", true},
 };
 

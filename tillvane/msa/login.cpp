@@ -109,8 +109,8 @@ XblSuccess request_xbl_xsts(const std::string& user_token, std::stop_token stop)
     return decode<XblSuccess>(reply);
 }
 
-std::string request_minecraft_with_xbl(const std::string& user_hash, const std::string& xsts_token,
-                                       std::stop_token stop) {
+MinecraftWithXblSuccess request_minecraft_with_xbl(const std::string& user_hash, const std::string& xsts_token,
+                                                   std::stop_token stop) {
     const auto reply =
         post_json(base::service("mc-services") + "/authentication/login_with_xbox",
                   R"({"identityToken":)" + json::to_text("XBL3.0 x=" + user_hash + ";" + xsts_token) + "}", stop);
@@ -118,17 +118,21 @@ std::string request_minecraft_with_xbl(const std::string& user_hash, const std::
     auto login = decode<MinecraftWithXblSuccess>(reply);
     if (login.token_type != "Bearer")
         throw AuthError(AuthError::Kind::unknown, "Unexpected token type: " + login.token_type);
-    return std::move(login.access_token);
+    return login;
 }
 
 std::string xuid_now(const std::string& access_token) {
-    const auto now = std::chrono::system_clock::now().time_since_epoch();
     try {
-        return xuid_of(access_token, std::chrono::duration_cast<std::chrono::seconds>(now).count());
+        return xuid_of(access_token, static_cast<std::int64_t>(now_seconds()));
     } catch (const InvalidToken& error) { throw AuthError(AuthError::Kind::internal, error.what()); }
 }
 
 }  // namespace
+
+std::uint64_t now_seconds() {
+    const auto now = std::chrono::system_clock::now().time_since_epoch();
+    return static_cast<std::uint64_t>(std::chrono::duration_cast<std::chrono::seconds>(now).count());
+}
 
 json::Fields MinecraftProfile::json_fields() {
     static constexpr json::Field fields[] = {
@@ -167,7 +171,9 @@ Account request_minecraft_account(const std::string& ms_access_token, std::stop_
         throw AuthError(AuthError::Kind::unknown, "Invalid or incoherent display claims.");
 
     Account account;
-    account.access_token = request_minecraft_with_xbl(claims.front().uhs, xsts.token, stop);
+    auto login = request_minecraft_with_xbl(claims.front().uhs, xsts.token, stop);
+    account.access_token = std::move(login.access_token);
+    account.valid_until = now_seconds() + login.expires_in;
     account.xuid = xuid_now(account.access_token);
     const auto profile = request_minecraft_profile(account.access_token, stop);
     account.uuid = profile.id;

@@ -15,6 +15,8 @@ struct MinecraftProfile {
     static json::Fields json_fields();
 };
 
+std::uint64_t now_seconds();  // since 1970
+
 // From Microsoft's access token to a player: Xbox Live, XSTS, Minecraft, profile. The account's app id and refresh
 // token stay empty. Throws AuthError.
 Account request_minecraft_account(const std::string& ms_access_token, std::stop_token = {});

@@ -60,6 +60,11 @@ Account DeviceCodeFlow::wait(std::stop_token stop, const Pause& pause) const {
     }
 }
 
+bool Account::is_fresh() const {
+    constexpr std::uint64_t margin = 60 * 60;  // for the game, which cannot renew it
+    return valid_until > now_seconds() + margin;
+}
+
 void Account::request_refresh(std::stop_token stop) {
     auto reply = request_ms_token(MsRefreshGrant{app_id, refresh_token}, stop);
     if (const auto* refusal = std::get_if<MsAuthError>(&reply))
@@ -70,6 +75,7 @@ void Account::request_refresh(std::stop_token stop) {
     access_token = std::move(renewed.access_token);
     username = std::move(renewed.username);
     uuid = std::move(renewed.uuid);
+    valid_until = renewed.valid_until;
 }
 
 }  // namespace tillvane::msa
