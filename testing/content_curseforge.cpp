@@ -60,7 +60,7 @@ Json file_document(const StoredProject& project, const StoredFile& stored) {
             {"sortableGameVersions", Json::array()},
             {"dependencies", std::move(dependencies)},
             {"alternateFileId", 0},
-            {"isServerPack", false},
+            {"isServerPack", file.server_pack},
             {"fileFingerprint", 123456789},
             {"modules", Json::array()}};
 }

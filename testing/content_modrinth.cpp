@@ -49,6 +49,8 @@ Json all_of(const StoredProject& project, Member member) {
     return out;
 }
 
+std::string organization_id(const StoredProject& stored) { return "Org" + stored.project.id; }
+
 Json project_document(const StoredProject& stored, const std::string& icon, const std::string& banner) {
     const ContentProject& project = stored.project;
     Json versions = Json::array();
@@ -57,6 +59,7 @@ Json project_document(const StoredProject& stored, const std::string& icon, cons
             {"slug", stored.slug},
             {"project_type", project.type == "datapack" ? "mod" : project.type},
             {"team", "TTTTTTTT"},
+            {"organization", project.organization.empty() ? Json() : Json(organization_id(stored))},
             {"title", project.title},
             {"description", project.description},
             {"body", "# " + project.title + "\n\n" + project.description},
@@ -131,7 +134,8 @@ Reply refusal(int status, const char* error, const std::string& description) {
 Reply search(const std::vector<StoredProject>& projects, std::map<std::string, std::string> query,
              const auto& document) {
     const std::string text = base::lower(query["query"]), index = query["index"];
-    const std::size_t offset = std::stoul("0" + query["offset"]), limit = std::stoul("0" + query["limit"]);
+    const std::size_t limit = std::stoul("0" + query["limit"]);
+    std::size_t offset = std::stoul("0" + query["offset"]);
     if (limit > 100 || !std::ranges::count(std::array{"relevance", "downloads", "follows", "newest", "updated"}, index))
         return refusal(400, "invalid_input", "Error while parsing the query");
     std::vector<const StoredProject*> found;
@@ -146,6 +150,7 @@ Reply search(const std::vector<StoredProject>& projects, std::map<std::string, s
     } catch (const BadFacet&) { return refusal(400, "invalid_input", "Error while applying filters"); }
     if (index == "newest" || index == "updated") std::ranges::reverse(found);
     else std::ranges::stable_sort(found, std::greater(), [](const auto* p) { return p->project.downloads; });
+    if (limit > 0) offset -= offset % limit;  // whole pages only
     Json hits = Json::array();
     for (std::size_t i = offset; i < std::min(found.size(), offset + limit); ++i) hits.push_back(document(*found[i]));
     const Json reply = {{"hits", hits}, {"offset", offset}, {"limit", limit}, {"total_hits", found.size()}};
@@ -178,19 +183,26 @@ Json tags(const std::string& kind) {
 
 }  // namespace
 
+Reply ContentServices::Store::answer_organization(const Request& request) {
+    for (const StoredProject& stored : projects.at("modrinth"))
+        if (organization_id(stored) == path_of(request).back())
+            return {.body = Json{{"id", organization_id(stored)}, {"name", stored.project.organization}}.dump()};
+    return refusal(404, "not_found", "the requested route does not exist");
+}
+
 Reply ContentServices::Store::answer_modrinth(const Request& request) {
     const std::vector<std::string> path = path_of(request);
     const auto query = query_of(request);
     if (request.target.size() > 8000) return {.status = 414};
     if (request.header("User-Agent").find("Vornick") == std::string::npos) return refusal(403, "forbidden", "Who?");
     if (limited && !modrinth.take()) {
-        const auto wait = modrinth.free();
+        const auto wait = modrinth.each();
         Reply reply = refusal(429, "ratelimit_error",
                               "You are being rate-limited. Please wait " + std::to_string(wait.count()) +
                                   " milliseconds. 0/300 remaining.");
         reply.headers = {{"X-Ratelimit-Limit", "300"},
                          {"X-Ratelimit-Remaining", "0"},
-                         {"X-Ratelimit-Reset", std::to_string((wait.count() + 999) / 1000)}};
+                         {"X-Ratelimit-Reset", std::to_string(modrinth.until_all_free().count() / 1000 + 1)}};
         return reply;
     }
 
@@ -238,10 +250,11 @@ Reply ContentServices::Store::answer_modrinth(const Request& request) {
         const StoredProject* project = find_project("modrinth", path.at(1));
         if (!project) return refusal(404, "not_found", "the requested route does not exist");
         if (path.size() == 2) out = document(*project);
-        else if (path[2] == "members")
-            out = {{{"role", "Member"}, {"user", {{"id", "1"}, {"username", "helper"}}}},
-                   {{"role", "Owner"}, {"user", {{"id", "2"}, {"username", project->project.author}}}}};
-        else
+        else if (path[2] == "members") {
+            out = Json::array({{{"role", "Member"}, {"user", {{"id", "1"}, {"username", "helper"}}}}});
+            if (project->project.organization.empty())
+                out.push_back({{"role", "Owner"}, {"user", {{"id", "2"}, {"username", project->project.author}}}});
+        } else
             for (const StoredFile& file : project->files) {
                 const auto asked = [&](const char* key, const std::vector<std::string>& has) {
                     if (!query.contains(key)) return true;
@@ -255,7 +268,7 @@ Reply ContentServices::Store::answer_modrinth(const Request& request) {
     return {.body = out.dump(),
             .headers = {{"X-Ratelimit-Limit", "300"},
                         {"X-Ratelimit-Remaining", std::to_string(modrinth.left())},
-                        {"X-Ratelimit-Reset", std::to_string(modrinth.free().count() / 1000 + 1)}}};
+                        {"X-Ratelimit-Reset", std::to_string(modrinth.until_all_free().count() / 1000 + 1)}}};
 }
 
 }  // namespace testing

@@ -118,6 +118,7 @@ json::Fields ContentFile::json_fields() {
         json::optional<&ContentFile::dependencies>("dependencies"),
         json::optional<&ContentFile::manual_only>("manual_only"),
         json::optional<&ContentFile::changelog>("changelog"),
+        json::optional<&ContentFile::server_pack>("server_pack"),
     };
     return {"ContentFile", fields};
 }
@@ -132,6 +133,7 @@ json::Fields ContentProject::json_fields() {
         json::optional<&ContentProject::author>("author"),
         json::optional<&ContentProject::categories>("categories"),
         json::optional<&ContentProject::downloads>("downloads"),
+        json::optional<&ContentProject::organization>("organization"),
     };
     return {"ContentProject", fields};
 }
@@ -179,16 +181,14 @@ bool StoredProject::fits_loader(const std::string& loader) const {
 }
 
 bool Limit::take() {
-    const auto now = std::chrono::steady_clock::now();
-    while (!taken.empty() && now - taken.front() >= within) taken.pop_front();
     if (left() <= 0) return false;
-    taken.push_back(now);
+    all_free = std::max(all_free, std::chrono::steady_clock::now()) + each();
     return true;
 }
 
-std::chrono::milliseconds Limit::free() const {
-    if (taken.empty()) return {};
-    return std::chrono::ceil<std::chrono::milliseconds>(taken.front() + within - std::chrono::steady_clock::now());
+std::chrono::milliseconds Limit::until_all_free() const {
+    const auto now = std::chrono::steady_clock::now();
+    return std::chrono::ceil<std::chrono::milliseconds>(std::max(all_free, now) - now);
 }
 
 const StoredProject* ContentServices::Store::find_project(const std::string& provider, const std::string& id) const {
@@ -251,6 +251,7 @@ ContentServices::ContentServices(StandIn& server) : store_(std::make_shared<Stor
         });
     };
     answer("/modrinth/*", &Store::answer_modrinth);
+    answer("/modrinth-root/v3/organization/*", &Store::answer_organization);
     answer("/curseforge/*", &Store::answer_curseforge);
 
     const auto serve_file = [store = store_](const Request& request) -> Reply {

@@ -24,6 +24,7 @@ struct ContentFile {
     std::vector<std::string> dependencies = {};  // ids of projects that it requires
     bool manual_only = false;                    // CurseForge: its author forbids third-party downloads
     std::string changelog = {};
+    bool server_pack = false;  // CurseForge: the files of a modpack for a server
 
     static json::Fields json_fields();
 };
@@ -36,6 +37,7 @@ struct ContentProject {
     std::string description = {}, author = "someone";
     std::vector<std::string> categories = {};  // by name, as the real services have them
     std::uint64_t downloads = 0;
+    std::string organization = {};  // Modrinth: which owns it in the author's place
 
     static json::Fields json_fields();
 };
@@ -81,7 +83,7 @@ public:
     void publish_examples();  // a few of each type at both, packs included, whose files exist
 
     void set_latency(std::chrono::milliseconds);  // of the lookups, not of files
-    void set_limits(bool on);                     // at first on: 300 requests a minute, and 5 a second
+    void set_limits(bool on);  // at first on: 300 requests a minute, and 5 a second, each free again on its own
 
     struct Store;
 

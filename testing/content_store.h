@@ -5,7 +5,6 @@
 
 #include <nlohmann/json.hpp>
 
-#include <deque>
 #include <map>
 #include <mutex>
 
@@ -29,15 +28,16 @@ struct StoredProject {
     bool fits_loader(const std::string&) const;
 };
 
-// So many requests within a while; the next must wait.
+// So many requests at once; each is free again after its share of the time.
 struct Limit {
     const int most;
     const std::chrono::milliseconds within;
-    std::deque<std::chrono::steady_clock::time_point> taken = {};
+    std::chrono::steady_clock::time_point all_free = {};
 
-    bool take();                             // false: too many
-    std::chrono::milliseconds free() const;  // until there is room again
-    int left() const { return most - static_cast<int>(taken.size()); }
+    bool take();  // false: too many
+    std::chrono::milliseconds each() const { return within / most; }
+    std::chrono::milliseconds until_all_free() const;
+    int left() const { return static_cast<int>((within - until_all_free()) / each()); }
 };
 
 struct ContentServices::Store {
@@ -57,6 +57,7 @@ struct ContentServices::Store {
     std::string picture(const StoredProject&, bool large) const;  // its address
 
     Reply answer_modrinth(const Request&);
+    Reply answer_organization(const Request&);
     Reply answer_curseforge(const Request&);
 };
 

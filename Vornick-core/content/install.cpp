@@ -133,7 +133,9 @@ private:
     FoundContent find_dependency(const std::string& id, const std::optional<std::string>& version_id) const {
         try {
             return find(id, "mod", version_id);
-        } catch (const packwiz::Error& error) { throw without(provider_->project(id), id, error); }
+        } catch (const packwiz::Error& error) {
+            throw without(std::move(provider_->projects({&id, 1}).front()), id, error);
+        }
     }
 
     const Launcher& launcher_;

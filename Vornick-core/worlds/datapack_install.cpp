@@ -84,7 +84,7 @@ std::string install_datapack(const Launcher& launcher, const std::string& instan
     auto before = load_record<DatapackIndex>(index);
     for (const TrackedDatapack& one : before.worlds[world])
         if (one.project_id == project_id) remove_former(datapacks_dir(saves, world), one, installed.filename);
-    if (const auto project = provider->project(project_id)) {
+    if (const auto project = provider->projects({&project_id, 1}).front()) {
         installed.title = project->title;
         installed.description = project->description;
         installed.icon_url = project->icon_url;

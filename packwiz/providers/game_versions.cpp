@@ -24,6 +24,11 @@ std::vector<std::uint32_t> numbers(std::string_view text) {
 
 }  // namespace
 
+bool is_older(std::string_view version, std::string_view than) {
+    const auto number = numbers(version);
+    return !number.empty() && number < numbers(than);
+}
+
 void sort_mc_versions_desc(std::vector<std::string>& versions) {
     std::vector<std::pair<std::vector<std::uint32_t>, std::string>> keyed;
     for (std::string& version : versions) {

@@ -38,14 +38,16 @@ void Line::wait_for_turn(Urgency urgency, const std::stop_token& stop) {
     next_ = Clock::now() + spacing_;
 }
 
-// Modrinth says how many requests are left and in how many seconds all are back.
+// Modrinth says how many requests are left and in how many seconds all are back. The next one is back much sooner.
 void Line::heed(const http::Response& reply, int attempt) {
     const std::optional<int> left = number(reply, "x-ratelimit-remaining"), reset = number(reply, "x-ratelimit-reset");
     std::chrono::milliseconds pause = {};
     if (reply.status == 429) {
         if (const auto asked = http::retry_after(reply)) pause = *asked;
-        else pause = reset ? std::chrono::seconds(*reset) : attempt * 600ms;
-    } else if (left == 0 && reset) pause = std::chrono::seconds(*reset);
+        else if (!reset) pause = attempt * 600ms;
+        else
+            pause = std::min<std::chrono::milliseconds>(std::chrono::seconds(*reset), 750ms * (1 << 2 * (attempt - 1)));
+    }
 
     const std::lock_guard lock(mutex_);
     const auto now = Clock::now();

@@ -60,8 +60,9 @@ public:
     }
 
     // Names, icons and descriptions are no reason to fail: nothing for a project that cannot be had, whatever the
-    // cause. Of many, `body` and `author` may be missing.
+    // cause. `body` and `author` may be missing.
     virtual std::vector<std::optional<Project>> projects(std::span<const std::string> ids) = 0;
+    // One with all that its page shows; nothing when there is none.
     virtual std::optional<Project> project(const std::string& id) = 0;
 
     // Which versions hold the files with these SHA-512 digests. Unknown ones are left out, and at a provider that

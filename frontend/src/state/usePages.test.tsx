@@ -28,4 +28,9 @@ test('what failed can be asked for again, a page as well as the question', async
   expect(pages).toMatchObject({ value: ['a', 'b'], more: true, moreError: { message: 'slow' } })
   await act(() => pages.loadMore())
   expect(pages).toMatchObject({ value: ['a', 'b', 'c'], moreError: undefined })
+  // 'b' was on both pages; the third one begins after the fourth item all the same.
+  ask.mockResolvedValueOnce(['d'])
+  await act(() => pages.loadMore())
+  expect(ask).toHaveBeenLastCalledWith('a', 4)
+  expect(pages).toMatchObject({ value: ['a', 'b', 'c', 'd'], more: false })
 })

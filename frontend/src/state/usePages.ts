@@ -29,6 +29,8 @@ interface Answer<T> {
   value?: readonly T[]
   error?: Failure
   more: boolean
+  /** Items move between the pages meanwhile: fewer may be held than were answered. */
+  pagesAsked: number
   loadingMore: boolean
   moreError?: Failure
 }
@@ -41,7 +43,7 @@ const pause = 250
  * question has changed is dropped. Nothing is kept when the view closes: for that there is `useNative`.
  */
 export function usePages<T>({ question, place = '', ask, itemKey, pageSize = 20 }: Options<T>): Pages<T> {
-  const nothing: Answer<T> = { place, more: false, loadingMore: false }
+  const nothing: Answer<T> = { place, more: false, pagesAsked: 0, loadingMore: false }
   const [stored, setAnswer] = useState(nothing)
   const answer = stored.place === place ? stored : nothing
   const loading = answer.question !== question
@@ -55,7 +57,7 @@ export function usePages<T>({ question, place = '', ask, itemKey, pageSize = 20 
   const load = useCallback(async () => {
     const mine = drop()
     const put = (result: Partial<Answer<T>>) => {
-      if (mine === run.current) setAnswer({ place, question, more: false, loadingMore: false, ...result })
+      if (mine === run.current) setAnswer({ place, question, more: false, pagesAsked: 1, loadingMore: false, ...result })
     }
     try {
       const value = await latest.current.ask(0)
@@ -85,17 +87,17 @@ export function usePages<T>({ question, place = '', ask, itemKey, pageSize = 20 
     }
     put({ loadingMore: true })
     try {
-      const page = await ask(held.length)
+      const page = await ask(answer.pagesAsked * pageSize)
       const known = new Set(held.map(itemKey))
       const fresh = page.filter(item => !known.has(itemKey(item)))
-      put({ value: [...held, ...fresh], more: page.length >= pageSize && fresh.length > 0 })
+      put({ value: [...held, ...fresh], more: page.length >= pageSize && fresh.length > 0, pagesAsked: answer.pagesAsked + 1 })
     } catch (error) {
       put({ moreError: failureOf(error) })
     }
   }, [drop, question, pageSize])
 
   const reload = useCallback(() => {
-    setAnswer({ place, more: false, loadingMore: false })
+    setAnswer({ place, more: false, pagesAsked: 0, loadingMore: false })
     return load()
   }, [place, load])
   const { value, error, more, loadingMore, moreError } = answer

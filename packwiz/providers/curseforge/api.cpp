@@ -142,6 +142,7 @@ json::Fields ApiFile::json_fields() {
         json::optional<&ApiFile::game_versions>("gameVersions"),
         json::optional<&ApiFile::hashes>("hashes"),
         json::optional<&ApiFile::dependencies>("dependencies"),
+        json::optional<&ApiFile::is_server_pack>("isServerPack"),
     };
     return {"ApiFile", fields};
 }

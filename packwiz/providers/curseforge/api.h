@@ -37,6 +37,7 @@ struct ApiFile {
     std::vector<std::string> game_versions;  // and loaders
     std::vector<ApiHash> hashes;
     std::vector<ApiDep> dependencies;
+    bool is_server_pack = false;  // a modpack's files for a server, which are no version for players
 
     ResolvedVersion resolve() &&;
 

@@ -33,6 +33,17 @@ std::string numbers(const std::vector<std::string>& texts) {
     return "[" + out + "]";
 }
 
+// Until Minecraft 1.13 hardly any file names its loader, and nearly all are for Forge.
+bool names_no_loader(const std::optional<int>& loader, const std::string& game_version) {
+    return loader == loader_type("forge") && !game_version.empty() && is_older(game_version, "1.14");
+}
+
+void add_loader(std::vector<http::Header>& query, const std::optional<std::string>& loader,
+                const std::string& game_version) {
+    const std::optional<int> type = loader_type(loader.value_or(""));
+    if (type && !names_no_loader(type, game_version)) query.emplace_back("modLoaderType", std::to_string(*type));
+}
+
 std::string sort_field(const std::optional<std::string>& sort) {
     if (sort == "newest" || sort == "updated") return "3";
     return sort == "downloads" ? "6" : "2";  // else by popularity
@@ -79,7 +90,7 @@ std::vector<SearchHit> Curseforge::search(const Search& search) {
                                        {"index", std::to_string(search.offset)},
                                        {"pageSize", "20"}};
     if (!version.empty()) query.emplace_back("gameVersion", version);
-    if (const auto type = loader_type(loader.value_or(""))) query.emplace_back("modLoaderType", std::to_string(*type));
+    add_loader(query, loader, version);
     if (const std::string ids = numbers(filters.categories); ids != "[]") query.emplace_back("categoryIds", ids);
 
     std::vector<SearchHit> out;
@@ -112,7 +123,8 @@ std::vector<ResolvedVersion> Curseforge::files(const std::string& project_id, co
     auto found = ask<std::vector<ApiFile>>({"/mods/" + http::percent_encode(project_id) + "/files", query});
     std::ranges::stable_sort(found, std::greater(), &ApiFile::id);
     std::vector<ResolvedVersion> out;
-    for (ApiFile& file : found) out.push_back(std::move(file).resolve());
+    for (ApiFile& file : found)
+        if (!file.is_server_pack) out.push_back(std::move(file).resolve());
     return out;
 }
 
@@ -123,8 +135,13 @@ std::vector<ResolvedVersion> Curseforge::list_versions(const std::string& projec
 std::vector<ResolvedVersion> Curseforge::list_versions(const std::string& project_id, const std::string& game_version,
                                                        const std::optional<std::string>& loader) {
     std::vector<http::Header> query = {{"gameVersion", game_version}, {"pageSize", "50"}};
-    if (const auto type = loader_type(loader.value_or(""))) query.emplace_back("modLoaderType", std::to_string(*type));
-    return files(project_id, query);
+    add_loader(query, loader, game_version);
+    std::vector<ResolvedVersion> found = files(project_id, query);
+    if (loader_type(loader.value_or("")))
+        std::erase_if(found, [name = base::ascii_lower(*loader)](const ResolvedVersion& version) {
+            return !version.loaders.empty() && !std::ranges::count(version.loaders, name);
+        });
+    return found;
 }
 
 std::map<std::string, std::optional<ResolvedVersion>> Curseforge::newest_versions(
@@ -142,8 +159,10 @@ std::map<std::string, std::optional<ResolvedVersion>> Curseforge::newest_version
             bool is_known = !project.files.empty();
             for (const ApiLatestFile& file : project.files) {
                 if (file.game_version != game_version) continue;
-                if (!type || file.mod_loader == type) best = std::max(best, file.file_id);
-                else if (file.mod_loader.value_or(0) == 0) is_known = false;  // older files do not always name one
+                const bool names_none = file.mod_loader.value_or(0) == 0;
+                if (!type || file.mod_loader == type || (names_none && names_no_loader(type, game_version)))
+                    best = std::max(best, file.file_id);
+                else if (names_none) is_known = false;  // it may fit all the same
             }
             if (best != 0) newest.push_back({std::to_string(project.id), std::to_string(best)});
             else if (is_known) out[std::to_string(project.id)] = std::nullopt;
@@ -172,32 +191,37 @@ std::vector<std::optional<ResolvedVersion>> Curseforge::resolve_versions(std::sp
     });
 }
 
-std::vector<std::optional<CurseforgeProject>> Curseforge::look_up(std::span<const std::string> project_ids) {
+std::vector<std::optional<CurseforgeProject>> Curseforge::look_up(std::span<const std::string> project_ids,
+                                                                  std::exception_ptr& failure) {
     std::vector<std::string> keys;
     for (const std::string& id : project_ids) keys.push_back("p-" + id);
     return cache_.read_or_fetch<CurseforgeProject>(keys, most_ids, [&](std::span<const std::size_t> positions) {
         std::vector<std::string> wanted;
         for (const std::size_t i : positions) wanted.push_back(project_ids[i]);
         std::map<std::string, CurseforgeProject> found;
-        if (const std::string ids = numbers(wanted); ids != "[]")
-            if (auto mods = ask_kindly<Rows<ApiMod>>({.path = "/mods", .json = R"({"modIds":)" + ids + "}"}))
-                for (ApiMod& mod : *mods) {
+        try {
+            if (const std::string ids = numbers(wanted); ids != "[]")
+                for (ApiMod& mod : ask<Rows<ApiMod>>({.path = "/mods", .json = R"({"modIds":)" + ids + "}"})) {
                     CurseforgeProject project = std::move(mod).project();
                     found[project.id] = std::move(project);
                 }
+        } catch (const Error&) { failure = std::current_exception(); }
         return in_order(found, positions, [&](std::size_t i) { return project_ids[i]; });
     });
 }
 
 std::vector<std::optional<Project>> Curseforge::projects(std::span<const std::string> ids) {
     std::vector<std::optional<Project>> out;
-    for (auto& project : look_up(ids))
+    std::exception_ptr ignored;
+    for (auto& project : look_up(ids, ignored))
         out.push_back(project ? std::optional(std::move(*project).detail()) : std::nullopt);
     return out;
 }
 
 std::optional<Project> Curseforge::project(const std::string& id) {
-    auto project = std::move(look_up({&id, 1}).front());
+    std::exception_ptr failure;
+    auto project = std::move(look_up({&id, 1}, failure).front());
+    if (failure) std::rethrow_exception(failure);
     if (!project) return std::nullopt;
     if (!project->body) {
         project->body = ask_kindly<std::string>({"/mods/" + id + "/description"});

@@ -33,7 +33,9 @@ private:
     std::optional<T> ask_kindly(const ApiRequest&) const;  // nothing when it fails
 
     std::vector<ResolvedVersion> files(const std::string& project_id, const std::vector<http::Header>& query);
-    std::vector<std::optional<CurseforgeProject>> look_up(std::span<const std::string> ids);
+    // `failure` gets the last one; the projects that it concerns are missing.
+    std::vector<std::optional<CurseforgeProject>> look_up(std::span<const std::string> ids,
+                                                          std::exception_ptr& failure);
 
     const Access access_;
     const ReplyCache cache_;

@@ -114,6 +114,38 @@ TEST_CASE_FIXTURE(Providers, "CurseForge's answers in the common form") {
     CHECK(asked().empty());
 }
 
+TEST_CASE_FIXTURE(Providers, "files of early years need not name Forge, and server packs are no versions") {
+    const auto publish = [&](const std::string& title, const std::string& game_version) {
+        return content.publish(
+            "curseforge",
+            {.title = title,
+             .files = {{.name = "1.jar", .game_versions = {game_version}, .loaders = {"forge"}},
+                       {.name = "2.jar", .game_versions = {game_version}, .loaders = {}},
+                       {.name = "3.jar", .game_versions = {game_version}, .loaders = {"liteloader"}},
+                       {.name = "server.zip", .game_versions = {game_version}, .loaders = {}, .server_pack = true}}});
+    };
+    auto client = curseforge();
+    const auto files = [&](const std::string& id, const std::string& game_version, const std::string& loader) {
+        std::string names;
+        for (const auto& version : client.list_versions(id, game_version, loader)) names += version.filename + " ";
+        return names;
+    };
+    const auto old = publish("Old lamps", "1.7.10"), present = publish("Lamps", "1.20.1");
+    CHECK(files(old.id, "1.7.10", "forge") == "2.jar 1.jar ");
+    CHECK(files(old.id, "1.7.10", "fabric") == "");
+    CHECK(files(present.id, "1.20.1", "forge") == "1.jar ");
+
+    const auto unnamed =
+        content.publish("curseforge", {.title = "Older lamps",
+                                       .files = {{.name = "1.jar", .game_versions = {"1.7.10"}, .loaders = {}},
+                                                 {.name = "2.jar", .game_versions = {"1.7.10"}, .loaders = {}}}});
+    CHECK(
+        client.search({.query = "older", .project_type = "mod", .game_version = "1.7.10", .loader = "forge"}).size() ==
+        1);
+    const VersionRef installed{unnamed.id, unnamed.files[0].version_id};
+    CHECK(client.newest_versions({&installed, 1}, "1.7.10", "forge").at(unnamed.id).value().filename == "2.jar");
+}
+
 TEST_CASE_FIXTURE(Providers, "a description that could not be had is asked for again") {
     const std::string id = content.publish("curseforge", {.title = "Lamps", .description = "Light."}).id;
     const std::string path = "/curseforge/mods/" + id + "/description";

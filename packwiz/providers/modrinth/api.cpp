@@ -115,6 +115,7 @@ json::Fields ModrinthProject::json_fields() {
         json::optional<&ModrinthProject::downloads>("downloads"),
         json::optional<&ModrinthProject::gallery>("gallery"),
         json::optional<&ModrinthProject::project_type>("project_type"),
+        json::optional<&ModrinthProject::organization>("organization"),
     };
     return {"ModrinthProject", fields};
 }
@@ -130,6 +131,11 @@ json::Fields TeamMember::json_fields() {
         json::required<&TeamMember::user>("user"),
     };
     return {"TeamMember", fields};
+}
+
+json::Fields Organization::json_fields() {
+    static constexpr json::Field fields[] = {json::required<&Organization::name>("name")};
+    return {"Organization", fields};
 }
 
 json::Fields ApiHit::json_fields() {

@@ -58,6 +58,7 @@ struct ModrinthProject {
     std::uint64_t downloads = 0;
     std::vector<GalleryItem> gallery;
     std::string project_type = "mod";
+    std::optional<std::string> organization;  // its id, when no user owns the project
 
     Project detail(std::string author) &&;
 
@@ -71,6 +72,11 @@ struct TeamUser {
 struct TeamMember {
     std::string role;
     TeamUser user;
+    static json::Fields json_fields();
+};
+
+struct Organization {
+    std::string name;
     static json::Fields json_fields();
 };
 

@@ -161,7 +161,8 @@ std::vector<std::optional<ResolvedVersion>> Modrinth::resolve_versions(std::span
 }
 
 // An id may be a project's slug.
-std::vector<std::optional<ModrinthProject>> Modrinth::look_up(std::span<const std::string> ids) {
+std::vector<std::optional<ModrinthProject>> Modrinth::look_up(std::span<const std::string> ids,
+                                                              std::exception_ptr& failure) {
     return cache_.read_or_fetch<ModrinthProject>({ids.begin(), ids.end()}, most_ids, [&](auto positions) {
         std::vector<std::string> wanted;
         for (const std::size_t i : positions) wanted.push_back(ids[i]);
@@ -172,7 +173,7 @@ std::vector<std::optional<ModrinthProject>> Modrinth::look_up(std::span<const st
                 found[base::lower(project.slug)] = project;
                 found[project.id] = std::move(project);
             }
-        } catch (const NetworkError&) {}  // then without names and icons
+        } catch (const NetworkError&) { failure = std::current_exception(); }
         return in_order(found, positions,
                         [&](std::size_t i) { return found.contains(ids[i]) ? ids[i] : base::lower(ids[i]); });
     });
@@ -180,21 +181,35 @@ std::vector<std::optional<ModrinthProject>> Modrinth::look_up(std::span<const st
 
 std::vector<std::optional<Project>> Modrinth::projects(std::span<const std::string> ids) {
     std::vector<std::optional<Project>> out;
-    for (auto& project : look_up(ids))
+    std::exception_ptr ignored;
+    for (auto& project : look_up(ids, ignored))
         out.push_back(project ? std::optional(std::move(*project).detail("")) : std::nullopt);
     return out;
 }
 
 std::optional<Project> Modrinth::project(const std::string& id) {
-    auto project = std::move(look_up({&id, 1}).front());
+    std::exception_ptr failure;
+    auto project = std::move(look_up({&id, 1}, failure).front());
+    if (failure) std::rethrow_exception(failure);
     if (!project) return std::nullopt;
-    return std::move(*project).detail(author(id));
+    std::string by = author(*project);
+    return std::move(*project).detail(std::move(by));
 }
 
-std::string Modrinth::author(const std::string& project_id) {
-    const std::string key = "author-" + project_id;
+std::string Modrinth::author(const ModrinthProject& project) {
+    const std::string key = "author-" + project.organization.value_or(project.id);
     if (auto known = cache_.read<std::string>(key)) return *std::move(known);
-    const auto members = ask_kindly<std::vector<TeamMember>>({project_path(project_id) + "/members"});
+    if (project.organization) {
+        try {
+            const std::string path = "/v3/organization/" + http::percent_encode(*project.organization);
+            const auto name =
+                packwiz::ask<Organization>(line(), access_, "organization", base::service("modrinth-root"), {path})
+                    .name;
+            cache_.write(key, name);
+            return name;
+        } catch (const NetworkError&) { return {}; }
+    }
+    const auto members = ask_kindly<std::vector<TeamMember>>({project_path(project.id) + "/members"});
     if (!members || members->empty()) return {};
     const auto owner =
         std::ranges::find_if(*members, [](const TeamMember& m) { return base::ascii_lower(m.role) == "owner"; });

@@ -31,8 +31,9 @@ private:
     template <class T>
     std::optional<T> ask_kindly(const ApiRequest&) const;  // nothing when it fails
 
-    std::vector<std::optional<ModrinthProject>> look_up(std::span<const std::string> ids);
-    std::string author(const std::string& project_id);
+    // `failure` gets the last one; the projects that it concerns are missing.
+    std::vector<std::optional<ModrinthProject>> look_up(std::span<const std::string> ids, std::exception_ptr& failure);
+    std::string author(const ModrinthProject&);
 
     const Access access_;
     const ReplyCache cache_;

@@ -127,6 +127,12 @@ TEST_CASE_FIXTURE(Providers, "Modrinth's answers in the common form") {
     CHECK(asked().empty());  // remembered
     CHECK(client.project("LAMPS") == project);
     CHECK(!client.project("lanterns"));
+
+    const auto team = content.publish("modrinth", {.title = "Lanterns", .organization = "Light Works"});
+    CHECK(client.project(team.id).value().author == "Light Works");
+    server.serve("/modrinth/projects", {.status = 503});
+    CHECK(failure([&] { client.project("candles"); }) == "network error: projects -> 503 Service Unavailable");
+    CHECK(!client.projects(std::vector<std::string>{"candles"}).front());
 }
 
 TEST_CASE_FIXTURE(Providers, "many versions and projects cost few requests, and none the next time") {
