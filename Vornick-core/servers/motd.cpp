@@ -7,6 +7,14 @@ namespace {
 
 constexpr std::string_view section = "§";
 
+// How a part of the message looks; what it holds inherits it.
+struct Style {
+    std::string color;  // a code, or "#rrggbb"
+    bool bold = false, italic = false, underlined = false, strikethrough = false, obfuscated = false;
+
+    bool operator==(const Style&) const = default;
+};
+
 constexpr struct {
     std::string_view name;
     char code;
@@ -55,6 +63,32 @@ std::string codes(const Style& style) {
     return out;
 }
 
+struct Writer {
+    std::string out;
+    Style current;  // of the text so far
+
+    void write(const std::string& text, const Style& style) {
+        out += codes(style) + text;
+        current = style;
+    }
+
+    void add(const json::Value& message, const Style& inherited) {
+        if (json::is_text(message)) {
+            const auto text = json::from_value<std::string>(message);
+            if (current == inherited) out += text;
+            else write(text, inherited);
+        } else if (json::is_list(message)) {
+            for (std::size_t i = 0; i < json::list_size(message); ++i) add(json::item(message, i), inherited);
+        } else {
+            const Style style = style_of(message, inherited);
+            const std::string text = read<std::string>(member(message, "text")).value_or("");
+            if (!text.empty()) write(text, style);
+            const json::Value* extra = member(message, "extra");
+            if (extra && json::is_list(*extra)) add(*extra, style);
+        }
+    }
+};
+
 }  // namespace
 
 const json::Value* member(const json::Value& object, std::string_view key) {
@@ -63,18 +97,10 @@ const json::Value* member(const json::Value& object, std::string_view key) {
     } catch (const json::Error&) { return nullptr; }
 }
 
-void extract_motd(const json::Value& message, const Style& inherited, std::string& out) {
-    if (json::is_text(message)) {
-        out += json::from_value<std::string>(message);
-    } else if (json::is_list(message)) {
-        for (std::size_t i = 0; i < json::list_size(message); ++i) extract_motd(json::item(message, i), inherited, out);
-    } else {
-        const Style style = style_of(message, inherited);
-        const std::string text = read<std::string>(member(message, "text")).value_or("");
-        if (!text.empty()) out += codes(style) + text;
-        const json::Value* extra = member(message, "extra");
-        if (extra && json::is_list(*extra)) extract_motd(*extra, style, out);
-    }
+std::string motd_text(const json::Value& message) {
+    Writer writer;
+    writer.add(message, {});
+    return std::move(writer.out);
 }
 
 std::string strip_formatting(std::string_view text) {

@@ -8,14 +8,8 @@
 
 namespace Vornick_core::ping {
 
-// How a part of the message looks; what it holds inherits it.
-struct Style {
-    std::string color;  // a code, or "#rrggbb"
-    bool bold = false, italic = false, underlined = false, strikethrough = false, obfuscated = false;
-};
-
-// Appends a message, which may be a text, a list or an object with further ones in it.
-void extract_motd(const json::Value& message, const Style& inherited, std::string& out);
+// `message` may be a text, a list, or an object with further ones in it.
+std::string motd_text(const json::Value& message);
 
 std::string strip_formatting(std::string_view);  // without codes
 

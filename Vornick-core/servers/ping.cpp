@@ -121,8 +121,7 @@ ServerStatus read_status(const std::string& reply) {
     const json::Document document = json::parse(reply);
     ServerStatus status{.online = true};
     if (const json::Value* description = member(*document, "description")) {
-        extract_motd(*description, {}, status.motd);
-        status.motd = std::string(base::trim(status.motd));
+        status.motd = std::string(base::trim(motd_text(*description)));
     }
     const json::Value* version = member(*document, "version");
     if (const auto name = text(version ? member(*version, "name") : nullptr)) status.version = strip_formatting(*name);
@@ -147,9 +146,11 @@ ServerStatus ask_for_status(Connection& connection, const std::string& host, std
     read_varint(connection);  // and its kind
     const std::string reply = read_string(connection);
     const auto took = connection.age();
-    ServerStatus status = read_status(reply);
-    status.ping_ms = static_cast<std::uint64_t>(took.count());
-    return status;
+    try {
+        ServerStatus status = read_status(reply);
+        status.ping_ms = static_cast<std::uint64_t>(took.count());
+        return status;
+    } catch (const json::Error& error) { throw ConnectionError(error.what()); }
 }
 
 }  // namespace
@@ -178,14 +179,13 @@ ServerStatus ping(const std::string& address, std::stop_token stop, const Limits
         Connection connection(server.host, port, limits, stop);
         try {
             return ask_for_status(connection, server.host, port);
-        } catch (const TimeOut&) { throw; } catch (const ConnectionError&) {
-            // Servers from before 2013 end the connection at once.
-            if (auto status = old_ping(server.host, port, limits, stop)) return *std::move(status);
+        } catch (const ConnectionError&) {
+            // Servers from before 2013 end the connection at once, refuse in their own protocol, or wait for more.
+            const Limits rest{.silence = limits.silence, .total = limits.silence};
+            if (auto status = old_ping(server.host, port, rest, stop)) return *std::move(status);
             throw;
         }
-    } catch (const ConnectionError& error) { return {.error = error.what()}; } catch (const json::Error& error) {
-        return {.error = error.what()};
-    }
+    } catch (const ConnectionError& error) { return {.error = error.what()}; }
 }
 
 }  // namespace Vornick_core::ping

@@ -24,7 +24,7 @@ struct ServerStatus {
 };
 
 // `address` is a host, "host:port" or "[IPv6]:port", as the user typed it. A server that cannot be asked is a status
-// with an error. Throws only base::Cancelled. Takes 20 seconds at most.
+// with an error. Throws only base::Cancelled. Takes 25 seconds at most.
 ServerStatus ping(const std::string& address, std::stop_token = {}, const Limits& = {});
 
 }  // namespace Vornick_core::ping

@@ -50,11 +50,7 @@ ping::ServerStatus ping_port(const SocketServer& server) {
     return ping::ping("127.0.0.1:" + std::to_string(server.port()));
 }
 
-std::string motd(const std::string& json) {
-    std::string out;
-    ping::extract_motd(*json::parse(json), {}, out);
-    return out;
-}
+std::string motd(const std::string& json) { return ping::motd_text(*json::parse(json)); }
 
 }  // namespace
 
@@ -181,11 +177,19 @@ TEST_CASE("servers from before 2013 are asked in their own way") {
                "20"sv),
          ""},
     };
-    for (const auto& c : cases) {
-        const SocketServer server([&](const Client& client) {
+    // What they do with a question that they do not know.
+    const std::function<void(const Client&)> refusals[] = {
+        [](const Client&) {},
+        [](const Client& client) { client.wait_for_end(); },
+        [&](const Client& client) { client.write(utf16("Protocol error")); },
+    };
+    for (const auto& [c, refuse] : {std::pair(cases[0], refusals[0]), std::pair(cases[1], refusals[0]),
+                                    std::pair(cases[0], refusals[1]), std::pair(cases[0], refusals[2])}) {
+        const SocketServer server([&, &c = c, &refuse = refuse](const Client& client) {
             if (client.read(2) == "\xFE\x01") client.write(c.reply);
+            else refuse(client);
         });
-        const auto got = ping_port(server);
+        const auto got = ping::ping("127.0.0.1:" + std::to_string(server.port()), {}, {.silence = 1s});
         CHECK(got.motd == "An old server");
         CHECK(got.version.value_or("") == c.version);
         CHECK(got.players_online == 2);
@@ -199,6 +203,7 @@ TEST_CASE("messages of the day become text with codes") {
     } cases[] = {
         {R"("§cplain")", "§cplain"},
         {R"({"text":"a","color":"#FF00AA","extra":["b",{"text":"c","color":"reset"}]})", "§r§#ff00aaab§r§#ff00aac"},
+        {R"({"text":"","color":"gold","extra":["a",{"text":"b","color":"red"},"c"]})", "§r§6a§r§cb§r§6c"},
         {R"([{"text":"","color":"red"},{"text":"x","italic":1},5,null])", "§rx"},
     };
     for (const auto& c : cases) CHECK(motd(c.json) == c.text);
