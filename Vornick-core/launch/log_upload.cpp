@@ -36,6 +36,24 @@ bool in_token(char c) {
            c == '.';
 }
 
+// The service cuts a longer text at its end, and refuses a longer form.
+constexpr std::size_t longest_text = 10 << 20, longest_form = 19 << 20;
+
+// The last lines that fit, with room for three bytes in the form for whatever is no letter or digit.
+std::string_view last_lines(std::string_view log) {
+    std::size_t start = log.size();
+    for (std::size_t form = 0; start > 0; --start) {
+        const char c = log[start - 1];
+        form += in_token(c) || c == ' ' ? 1 : 3;
+        if (form > longest_form || log.size() - start == longest_text) break;
+    }
+    if (start == 0) return log;
+    const std::size_t line_end = log.find('\n', start - 1);
+    if (line_end != log.npos) return log.substr(line_end + 1);
+    while (start < log.size() && (log[start] & 0xC0) == 0x80) ++start;  // one endless line begins with a whole letter
+    return log.substr(start);
+}
+
 }  // namespace
 
 json::Fields LogUpload::json_fields() {
@@ -43,6 +61,7 @@ json::Fields LogUpload::json_fields() {
         json::optional<&LogUpload::id>("id"),
         json::optional<&LogUpload::url>("url"),
         json::optional<&LogUpload::raw>("raw"),
+        json::optional<&LogUpload::shortened>("shortened"),
     };
     return {"LogUpload", fields};
 }
@@ -70,6 +89,8 @@ LogUpload upload_log(const fs::path& file, const Accounts& accounts, std::stop_t
         throw CoreError(IoError(file, std::make_error_code(std::errc::no_such_file_or_directory)).what(), "no-log");
     const std::string log = with_io_errors([&] { return base::read_file(file); });
     if (!base::is_utf8(log)) throw IoError(file, "stream did not contain valid UTF-8");
+    const std::string masked = mask_tokens(log, accounts.tokens());
+    const std::string_view sent = last_lines(masked);
 
     http::Response reply;
     try {
@@ -77,7 +98,7 @@ LogUpload upload_log(const fs::path& file, const Accounts& accounts, std::stop_t
         request.method = "POST";
         request.total_limit = std::chrono::minutes(10);  // logs are long
         request.headers = {{"Content-Type", "application/x-www-form-urlencoded"}};
-        request.body = http::form({{"content", mask_tokens(log, accounts.tokens())}});
+        request.body = http::form({{"content", std::string(sent)}});
         reply = http::send(request, stop);
     } catch (const http::Error& error) { throw RemoteError(error.what()); }
 
@@ -91,6 +112,7 @@ LogUpload upload_log(const fs::path& file, const Accounts& accounts, std::stop_t
                           (reply.ok() ? " gave no readable answer" : " answered " + http::reason(reply.status)));
     }
     if (!answer.success) throw RemoteError(answer.error.value_or(service + " upload failed"));
+    answer.upload.shortened = sent.size() < masked.size();
     return answer.upload;
 }
 

@@ -14,10 +14,11 @@ struct LogUpload {
     std::string id;
     std::string url;
     std::string raw;
+    bool shortened = false;  // only its end: the whole log is too long for the service
     static json::Fields json_fields();
 };
 
-// Sends the log without session tokens. Throws CoreError.
+// Sends the log, or as much of its end as the service takes, without session tokens. Throws CoreError.
 LogUpload upload_log(const fs::path& log, const Accounts&, std::stop_token = {});
 
 // The log with every access token, and each of `secrets`, replaced by stars.

@@ -36,9 +36,26 @@ TEST_CASE("a log is uploaded without tokens, and a refusal is told") {
     base::replace_file(log, "with the access & ü");
     server.serve("/log-paste/1/log", {.body = R"({"success":true,"id":"8F","url":"u","raw":"r"})"});
     const LogUpload upload = upload_log(log, accounts);
-    CHECK(json::to_text(upload) == R"({"id":"8F","url":"u","raw":"r"})");
+    CHECK(json::to_text(upload) == R"({"id":"8F","url":"u","raw":"r","shortened":false})");
     CHECK(server.requests().back().method == "POST");
     CHECK(server.requests().back().body == "content=with+*****+%26+%C3%BC");
+
+    // Of a long log the last lines go, as many as the service takes in the form.
+    server.answer("/log-paste/1/log", [](const testing::Request& request) -> testing::Reply {
+        if (request.body.size() > 20 << 20) return {.status = 413};
+        return {.body = R"({"success":true})"};
+    });
+    for (const std::string line : {"a word\n", "слово\n"}) {
+        std::string text;
+        while (text.size() < 18 << 20) text += line;
+        base::replace_file(log, text);
+        CHECK(upload_log(log, accounts).shortened);
+        const std::string sent = http::parse_form(server.requests().back().body).at(0).second;
+        CHECK(sent.starts_with(line));
+        CHECK(sent.size() > 5 << 20);
+        CHECK(sent.size() <= 10 << 20);
+    }
+    base::replace_file(log, "a short one");
 
     const struct {
         const char* reply;

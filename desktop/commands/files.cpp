@@ -44,7 +44,8 @@ fs::path latest_log(const AppState& state, const std::string& instance_id) {
 }
 
 std::string read_log(AppState& state, const call::ReadLog& args) {
-    return Vornick_core::tail_log(latest_log(state, args.instance_id), 0).content;
+    const std::string log = Vornick_core::tail_log(latest_log(state, args.instance_id), 0).content;
+    return Vornick_core::mask_tokens(log, state.launcher.accounts.tokens());  // it is copied for others to read
 }
 
 Vornick_core::LogTail tail_log(AppState& state, const call::TailLog& args) {

@@ -148,7 +148,7 @@ const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => 
 
   read_log: () => log,
   tail_log: ({ offset }) => ({ content: log.slice(offset), offset: log.length, reset: offset === 0 }),
-  upload_log: () => ({ id: 'x7Kq', url: 'https://example.org/x7Kq', raw: '' }),
+  upload_log: () => ({ id: 'x7Kq', url: 'https://example.org/x7Kq', raw: '', shortened: false }),
   list_worlds: () => worlds,
   world_icon: ({ folder }) => `/scene/${folder.length}`,
   delete_world: ({ folder }) => void (worlds = worlds.filter(world => world.folder !== folder)),

@@ -200,4 +200,6 @@ export interface LogUpload {
   id: string
   url: string
   raw: string
+  /** Only the end of the log was sent. */
+  shortened: boolean
 }

@@ -32,6 +32,7 @@ export function LogUploadDialog({ upload, onClose }: { upload: LogUpload; onClos
         </span>
         <p className="mt-3 text-base font-semibold text-fg">{t('logUpload.success')}</p>
         <p className="text-muted">{t('logUpload.shareHint')}</p>
+        {upload.shortened && <p className="mt-2 text-soft">{t('logUpload.shortened')}</p>}
         <p className="selectable mt-4 w-full truncate rounded-control border border-edge bg-ink-950/40 px-3 py-2 font-mono text-xs text-fg">
           {upload.url}
         </p>

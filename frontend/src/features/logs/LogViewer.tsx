@@ -1,13 +1,13 @@
 import { FolderOpen, ScrollText, Upload } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { logPasteName } from '../../native/links'
+import { copyText, logPasteName } from '../../native/links'
 import { call } from '../../native/transport'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { SearchField } from '../../ui/SearchField'
 import { EmptyState } from '../../ui/states'
-import { CopyButton } from '../../ui/CopyButton'
+import { CopyAnythingButton } from '../../ui/CopyButton'
 import { LogLines } from './LogLines'
 import { useLog, useSearch } from './useLog'
 
@@ -33,7 +33,6 @@ export function LogViewer({ instanceId, instanceName, live, exitCode, uploading,
   const lines = query ? search.found : (log?.lines ?? [])
   const last = log && (!query || search.matches(log.partial)) ? log.partial : ''
   const count = lines.length + (last ? 1 : 0)
-  const logText = () => call('read_log', { instanceId }).catch(() => [...lines, last].join('\n'))
 
   const empty = (title: string) => <EmptyState icon={<ScrollText />} title={title} />
   return (
@@ -71,7 +70,7 @@ export function LogViewer({ instanceId, instanceName, live, exitCode, uploading,
           >
             {t('mods.folder')}
           </Button>
-          <CopyButton text={logText} />
+          <CopyAnythingButton copy={() => call('read_log', { instanceId }).then(copyText, () => false)} />
           <Button icon={<Upload />} busy={uploading} onClick={onUpload}>
             {t('logViewer.uploadPaste', { host: logPasteName })}
           </Button>
