@@ -214,17 +214,28 @@ SavedSkin duplicate_skin(const Launcher& launcher, const std::string& account_id
 
 void delete_skin(const Launcher& launcher, const std::string& account_id, const std::string& skin_id,
                  base::Removal how) {
-    const auto left = change_skins(launcher, account_id, [&](AccountSkins& account) -> std::optional<fs::path> {
+    std::ptrdiff_t position = 0;
+    const auto removed = change_skins(launcher, account_id, [&](AccountSkins& account) -> std::optional<SavedSkin> {
         if (account.selected == skin_id) throw ModpackError("Can't delete the selected skin — apply another first");
         const auto skin = find(account.skins, skin_id);
         if (skin == account.skins.end()) return std::nullopt;
-        const fs::path image = image_of(launcher.paths, *skin);
-        std::error_code missing;
-        const bool is_gone = !fs::is_regular_file(image, missing) || base::move_to_trash(image, how);
-        std::erase_if(account.skins, [&](const SavedSkin& one) { return one.id == skin_id; });
-        return is_gone ? std::nullopt : std::optional(image);
+        position = skin - account.skins.begin();
+        SavedSkin found = std::move(*skin);
+        account.skins.erase(skin);
+        return found;
     });
-    if (left) remove_image(*left);
+    if (!removed) return;
+    const fs::path image = image_of(launcher.paths, *removed);
+    std::error_code missing;
+    try {
+        if (fs::is_regular_file(image, missing) && !base::move_to_trash(image, how)) remove_image(image);
+    } catch (const base::Error&) {  // there is no trash: it stays
+        change_skins(launcher, account_id, [&](AccountSkins& account) {
+            const auto size = static_cast<std::ptrdiff_t>(account.skins.size());
+            account.skins.insert(account.skins.begin() + std::min(position, size), *removed);
+        });
+        throw;
+    }
 }
 
 void apply_saved_skin(Launcher& launcher, const std::string& account_id, const std::string& skin_id) {

@@ -9,8 +9,11 @@
 #include <doctest/doctest.h>
 
 #include <atomic>
+#include <csignal>
 #include <latch>
 #include <thread>
+
+#include <sys/resource.h>
 
 using namespace Vornick_core;
 using namespace Vornick_core::skins;
@@ -203,6 +206,22 @@ TEST_CASE("the library keeps names apart and images in step with its entries") {
     fs::remove(first.file);
     CHECK(failure([&] { apply_saved_skin(f.launcher, player, first.id); }) ==
           "i/o error on " + first.file + ": No such file or directory");
+}
+
+TEST_CASE("a skin whose record cannot be written stays with its image") {
+    Player f;
+    const SavedSkin skin = f.save("One");
+    f.save(std::string(2000, 'x'));
+    rlimit usual;
+    REQUIRE(::getrlimit(RLIMIT_FSIZE, &usual) == 0);
+    const auto usual_signal = std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit small{1000, usual.rlim_max};  // enough for the trash's own notes
+    REQUIRE(::setrlimit(RLIMIT_FSIZE, &small) == 0);
+    CHECK_THROWS_AS(delete_skin(f.launcher, player, skin.id), IoError);
+    ::setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, usual_signal);
+    CHECK(list_skins(f.launcher, player).skins.size() == 2);
+    CHECK(fs::exists(skin.file));
 }
 
 TEST_CASE("a library of an older form is taken over, and a damaged one is set aside by the first change") {
