@@ -76,7 +76,9 @@ Activity playing(const Instance& instance) {
                       .buttons = button(instance.pack)};
     if (instance.icon && instance.icon->starts_with("http")) {
         activity.assets.small_image = instance.icon;
-        activity.assets.small_text = base::first_bytes(instance.name, longest_text);
+        // Discord refuses a text of one letter, too.
+        const auto letters = std::ranges::count_if(instance.name, [](char c) { return (c & 0xC0) != 0x80; });
+        if (letters > 1) activity.assets.small_text = base::first_bytes(instance.name, longest_text);
     }
     return activity;
 }

@@ -120,6 +120,14 @@ TEST_CASE("Discord shows the game that runs, else the launcher, and nothing when
         CHECK(second.find(R"("details":"Playing Plain")") != std::string::npos);
         CHECK(second.ends_with(R"("assets":{)" + logo + R"(},"buttons":[{"label":"Website","url":"https://site"}]})"));
 
+        Instance letter = pack;
+        letter.id = "c";
+        letter.name = "Ж";  // Discord takes no text of a single letter
+        discord.game_started(letter);
+        CHECK(other.activity().find(R"("small_image":"https://icons/a.png"},)") != std::string::npos);
+        discord.game_ended("c");
+        CHECK(other.activity() == second);
+
         discord.game_ended("b");  // the other still runs
         CHECK(other.activity() == game);
 
