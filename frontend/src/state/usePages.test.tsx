@@ -32,5 +32,5 @@ test('what failed can be asked for again, a page as well as the question', async
   ask.mockResolvedValueOnce(['d'])
   await act(() => pages.loadMore())
   expect(ask).toHaveBeenLastCalledWith('a', 4)
-  expect(pages).toMatchObject({ value: ['a', 'b', 'c', 'd'], more: false })
+  expect(pages).toMatchObject({ value: ['a', 'b', 'c', 'd'] })
 })

@@ -18,7 +18,7 @@ interface Options<T> {
   place?: string
   ask: (offset: number) => Promise<readonly T[]>
   itemKey: (item: T) => string
-  /** A page with fewer items is the last one. */
+  /** So many items are asked for at once. */
   pageSize?: number
 }
 
@@ -37,6 +37,9 @@ interface Answer<T> {
 
 /** How long the user must have stopped typing before a question is asked. */
 const pause = 250
+
+/** Items that cannot be read are left out of a page; the last one is shorter than that. */
+const mayGoOn = (page: readonly unknown[], pageSize: number) => page.length >= pageSize / 2
 
 /**
  * The answer to a question that changes while the user types or filters, page by page. An answer that comes after its
@@ -61,7 +64,7 @@ export function usePages<T>({ question, place = '', ask, itemKey, pageSize = 20 
     }
     try {
       const value = await latest.current.ask(0)
-      put({ value, more: value.length >= pageSize })
+      put({ value, more: mayGoOn(value, pageSize) })
     } catch (error) {
       put({ error: failureOf(error) })
     }
@@ -90,7 +93,7 @@ export function usePages<T>({ question, place = '', ask, itemKey, pageSize = 20 
       const page = await ask(answer.pagesAsked * pageSize)
       const known = new Set(held.map(itemKey))
       const fresh = page.filter(item => !known.has(itemKey(item)))
-      put({ value: [...held, ...fresh], more: page.length >= pageSize && fresh.length > 0, pagesAsked: answer.pagesAsked + 1 })
+      put({ value: [...held, ...fresh], more: mayGoOn(page, pageSize) && fresh.length > 0, pagesAsked: answer.pagesAsked + 1 })
     } catch (error) {
       put({ moreError: failureOf(error) })
     }

@@ -99,7 +99,7 @@ test('the list goes on where it ended, without repeating hits, until a page is s
   expect(page.browse()).toMatchObject({ value: hits(0, 38), more: true })
   await act(() => page.browse().loadMore())
   expect(page.browse()).toMatchObject({ value: hits(0, 38), more: false })
-  expect(page.search.mock.calls.map(([, , offset]) => offset)).toEqual([0, 20, 20, 38])
+  expect(page.search.mock.calls.map(([, , offset]) => offset)).toEqual([0, 20, 20, 40])
 })
 
 test('another place starts over without filters, and its options are asked for once', async () => {

@@ -41,7 +41,7 @@ export function useBrowse({ key, search, loadOptions, forInstance = true }: Brow
       return hits
     },
     itemKey: hitKey,
-    pageSize: pageSize / 2, // hits that could not be read are left out
+    pageSize,
   })
   return {
     forInstance,
