@@ -3,6 +3,7 @@
 #include "Vornick-core/error.h"
 #include "base/cancelled.h"
 #include "base/file.h"
+#include "base/http.h"
 #include "base/uuid.h"
 #include "tillvane/msa/login.h"
 
@@ -32,7 +33,7 @@ void throw_refusal(const msa::AuthError& error) {
         throw SignInNeeded("Your Microsoft session has expired — please sign in again.");
     throw AuthError("Couldn't reach Microsoft to refresh your session (" + std::string(error.what()) +
                         "). Check your connection and try again.",
-                    "offline-microsoft");
+                    error.status() ? http::refusal_code(error.status()) : "offline-microsoft");
 }
 
 // Asks Minecraft, which takes few logins in a row but any number of such questions. Without an answer the clock counts.
