@@ -39,7 +39,7 @@ test('a log is followed, uploaded, copied and searched, and starts over with the
   await app.press(enter)
   await app.waitFor('[role=dialog] .log-default', 'ready') // what it prints, until it begins a log
   const log = path.join(app.data, 'instances', instance.id, 'minecraft/logs/latest.log')
-  fs.writeFileSync(log, '[12:00:00] [main/INFO]: Hello\n[12:00:01] [main/WARN]: Grüße aus der H')
+  fs.writeFileSync(log, '[12:00:00] [main/INFO]: Hello, token:eyJhbGciOiJIUzI1NiJ9.e30.c2ln\n[12:00:01] [main/WARN]: Grüße aus der H')
   await app.waitFor('.log-warn', 'Grüße aus der H')
   fs.appendFileSync(log, 'öhle\n')
   await app.waitFor('.log-warn', 'Grüße aus der Höhle')
@@ -58,6 +58,7 @@ test('a log is followed, uploaded, copied and searched, and starts over with the
   await app.press(control, 'v')
   const typed = () => app.inPage(() => document.activeElement.value)
   await until('the copied log', async () => (await typed()).endsWith('Grüße aus der Höhle'))
+  assert.match(await typed(), /Hello, token:\*+\W/) // others will read it
   await app.press(control, 'a')
   await app.press(backspace)
   await app.press('w')
