@@ -183,9 +183,9 @@ std::vector<std::string> supported_loaders(const std::string& game_version, std:
     const auto may_have_versions = [&](LoaderKind loader) {
         try {
             return !loader_versions(loader, game_version, stop).empty();
-        } catch (const NothingOffered&) { return false; } catch (const RemoteError&) {
-            return true;
-        }
+        } catch (const NothingOffered& error) {
+            return error.code() == "loader-ended";  // whoever chooses it reads the reason
+        } catch (const RemoteError&) { return true; }
     };
     // All at once: without network each takes as long as its time limit.
     std::vector<std::pair<std::string, std::future<bool>>> asked;

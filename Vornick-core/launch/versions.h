@@ -40,7 +40,7 @@ const LoaderVersionInfo* latest_loader(const std::vector<LoaderVersionInfo>&, bo
 LoaderVersion choose_versions(LoaderKind, const std::string& game_version, const LoaderVersion& wanted,
                               const std::filesystem::path& installed);
 
-// The names of the loaders that have a version for the game, and of those whose service does not answer.
+// The names of the loaders that have a version for the game, and of those whose list of versions tells why there is none.
 std::vector<std::string> supported_loaders(const std::string& game_version, std::stop_token = {});
 
 }  // namespace Vornick_core

@@ -120,7 +120,9 @@ TEST_CASE_FIXTURE(Services, "a loader is offered unless it has no version for th
     CHECK(supported_loaders("1.20.1") == all);
     CHECK(supported_loaders("26.2") == Names{"vanilla", "fabric", "quilt", "neoforge"});
     CHECK(supported_loaders("b1.7.3") == Names{"vanilla"});
-    CHECK(supported_loaders("1.5.2") == Names{"vanilla"});  // its Forge no longer starts
+    CHECK(supported_loaders("1.5.2") == Names{"vanilla", "forge"});  // it no longer starts, and the list says so
+    CHECK_THROWS_WITH_AS(loader_versions(LoaderKind::forge, "1.5.2"),
+                         "remote request failed: Forge no longer starts with Minecraft 1.5.2", RemoteError);
     const std::string list = "/forge-maven/net/minecraftforge/forge/maven-metadata.xml";
     const std::string real = http::send({.url = server.url(list)}).body;
     server.serve(list, {.body = "<html>Sign in to this network</html>"});
