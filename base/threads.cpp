@@ -6,6 +6,8 @@
 #include <system_error>
 #include <utility>
 
+#include <malloc.h>
+
 namespace base {
 
 Workers::Workers(std::size_t size) {
@@ -34,16 +36,22 @@ void Workers::post(std::function<void()> task) {
 }
 
 void Workers::work() {
+    const auto has_news = [this] { return ending_ || !tasks_.empty(); };
+    std::unique_lock lock(mutex_);
     for (;;) {
-        std::function<void()> task;
-        {
-            std::unique_lock lock(mutex_);
-            changed_.wait(lock, [this] { return ending_ || !tasks_.empty(); });
-            if (ending_) return;
-            task = std::move(tasks_.front());
-            tasks_.pop_front();
-        }
+        changed_.wait(lock, has_news);
+        if (ending_) return;
+        auto task = std::exchange(tasks_.front(), nullptr);
+        tasks_.pop_front();
+        ++busy_;
+        lock.unlock();
         task();
+        task = nullptr;
+        lock.lock();
+        if (--busy_ > 0 || changed_.wait_for(lock, std::chrono::seconds(2), has_news)) continue;
+        lock.unlock();
+        ::malloc_trim(0);  // else each thread keeps what its largest task once took
+        lock.lock();
     }
 }
 

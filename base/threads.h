@@ -15,6 +15,7 @@ namespace base {
 
 // Runs tasks in the order in which they were posted on `size` threads, or as many as the system allows; with one
 // thread, one after another. Tasks must not throw. The destructor drops what has not begun and waits for the rest.
+// Once there has been nothing to do for a while, memory that is no longer used goes back to the system.
 class Workers {
 public:
     explicit Workers(std::size_t size);
@@ -27,6 +28,7 @@ private:
     std::mutex mutex_;
     std::condition_variable changed_;
     std::deque<std::function<void()>> tasks_;
+    std::size_t busy_ = 0;  // threads
     bool ending_ = false;
     std::vector<std::jthread> threads_;
 };
