@@ -166,6 +166,7 @@ std::string PackArchive::bytes() const {
         modrinth ? std::pair{"modrinth.index.json"s, modrinth_index(*this).dump(2)}
                  : std::pair{"manifest.json"s, curseforge_manifest(*this).dump(2)}};
     for (const auto& [path, content] : overrides) entries.emplace_back("overrides/" + path, content);
+    for (auto& [path, content] : entries) path = folder + path;
     return make_zip(entries);
 }
 

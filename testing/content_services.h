@@ -67,6 +67,7 @@ struct PackArchive {
     std::string loader = "fabric", loader_version = "0.16.9";         // no loader: vanilla
     std::vector<PublishedFile> files = {};                            // of the same provider
     std::vector<std::pair<std::string, std::string>> overrides = {};  // by path in the game folder
+    std::string folder = {};                                          // "pack-main/": all of it is in there
 
     std::string bytes() const;
 };

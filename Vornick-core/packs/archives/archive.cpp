@@ -1,6 +1,7 @@
 #include "Vornick-core/packs/archives/archive.h"
 
 #include "Vornick-core/error.h"
+#include "Vornick-core/packs/archives/pack_file.h"
 #include "base/archive.h"
 #include "base/text.h"
 
@@ -13,6 +14,18 @@ constexpr std::uint64_t most_text = 8 << 20, most_icon = 10 << 20;
 
 }  // namespace
 
+PackArchive::PackArchive(fs::path path, packwiz::Source source) try : path_(std::move(path)) {
+    const std::string index = source == packwiz::Source::curseforge ? "manifest.json" : "modrinth.index.json";
+    std::vector<std::string> names;
+    base::Archive archive(path_);
+    while (const base::ArchiveEntry* entry = archive.next()) {
+        if (entry->kind != base::ArchiveEntry::Kind::file) continue;
+        if (entry->name == index) return;
+        names.push_back(entry->name);
+    }
+    folder_ = folder_of_pack(names, index).value_or("");
+} catch (const base::ArchiveError& error) { throw ModpackError("open modpack archive: " + std::string(error.what())); }
+
 // Indexes mostly come first, so that this is quick in archives with thousands of files.
 std::optional<std::string> PackArchive::find(const std::string& name, std::uint64_t most) const {
     std::optional<base::Archive> archive;
@@ -24,7 +37,7 @@ std::optional<std::string> PackArchive::find(const std::string& name, std::uint6
         throw ModpackError("open modpack archive: " + std::string(error.what()));
     }
     for (; entry; entry = archive->next())
-        if (entry->kind == base::ArchiveEntry::Kind::file && entry->name == name) return archive->read(most);
+        if (entry->kind == base::ArchiveEntry::Kind::file && entry->name == folder_ + name) return archive->read(most);
     return std::nullopt;
 }
 

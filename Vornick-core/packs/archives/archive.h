@@ -23,12 +23,16 @@ namespace Vornick_core {
 
 namespace fs = std::filesystem;
 
-// Functions throw ModpackError when it is no archive.
 class PackArchive {
 public:
-    explicit PackArchive(fs::path path) : path_(std::move(path)) {}
+    // Throws ModpackError when it is no archive, or holds several packs.
+    PackArchive(fs::path, packwiz::Source);
 
-    // Throws ModpackError, also when there is no such entry.
+    // Where the pack stands in the archive: mostly "", but "pack-main/" in a repository that a Git host offers as a
+    // ZIP.
+    const std::string& folder() const { return folder_; }
+
+    // Both take a name in that folder. Throws ModpackError, also when there is no such entry.
     std::string read(const std::string& name) const;
     // Nothing when there is none or it cannot be read.
     std::optional<std::string> icon() const;
@@ -37,6 +41,7 @@ private:
     std::optional<std::string> find(const std::string& name, std::uint64_t most) const;
 
     const fs::path path_;
+    std::string folder_;
 };
 
 // A file that the pack wants from elsewhere.

@@ -143,7 +143,7 @@ PackContents read_curseforge_pack(const PackArchive& archive, packwiz::Provider&
     CfManifest manifest = read_manifest(archive);
     PackContents pack{.name = std::move(manifest.name),
                       .minecraft_version = std::move(manifest.minecraft.version),
-                      .overrides = {manifest.overrides.value_or("overrides")}};
+                      .overrides = {archive.folder() + manifest.overrides.value_or("overrides")}};
     read_loader(manifest.minecraft.mod_loaders, pack);
 
     std::vector<packwiz::Part> parts;

@@ -129,7 +129,8 @@ WantedFile wanted(IndexFile file, const packwiz::VersionRef* version) {
 PackContents read_modrinth_pack(const PackArchive& archive, packwiz::Provider& provider,
                                 const packwiz::PartChoice& choice, const OnWanted& on_wanted) {
     Index index = read_index(archive);
-    PackContents pack{.name = std::move(index.name), .overrides = {"overrides", "client-overrides"}};
+    PackContents pack{.name = std::move(index.name),
+                      .overrides = {archive.folder() + "overrides", archive.folder() + "client-overrides"}};
     if (const auto game = index.dependencies.find("minecraft"); game != index.dependencies.end())
         pack.minecraft_version = game->second;
     for (const auto& [name, kind] : loaders)

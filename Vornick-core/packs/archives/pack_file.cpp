@@ -7,6 +7,7 @@
 #include "packwiz/format/address.h"
 
 #include <algorithm>
+#include <limits>
 #include <set>
 
 namespace Vornick_core {
@@ -20,24 +21,43 @@ json::Fields PackFileKind::json_fields() {
     return {"PackFileKind", fields};
 }
 
+std::optional<std::string> folder_of_pack(const std::vector<std::string>& names, std::string_view index) {
+    std::set<std::string> highest;
+    std::ptrdiff_t least_depth = std::numeric_limits<std::ptrdiff_t>::max();
+    for (const std::string& name : names) {
+        if (packwiz::last_name(name) != index || !base::is_safe_path(name)) continue;
+        const auto depth = std::ranges::count(name, '/');
+        if (depth < least_depth) highest.clear();
+        least_depth = std::min(least_depth, depth);
+        if (depth == least_depth) highest.insert(packwiz::base_url(name));
+    }
+    if (highest.empty()) return std::nullopt;
+    if (highest.size() == 1) return *highest.begin();
+    std::string folders;
+    for (const std::string& folder : highest) folders += (folders.empty() ? "" : ", ") + folder;
+    throw ModpackError("the file holds several packs: " + folders +
+                       ". Put the folder of the one that you want into a ZIP of its own, and open that");
+}
+
 PackFileKind detect_pack_file(const std::filesystem::path& path) {
     const PackFileKind mrpack{"mrpack", packwiz::Source::modrinth};
     if (base::ascii_lower(path.extension().string()) == ".mrpack") return mrpack;
 
-    std::set<std::string, std::less<>> names;  // in whatever folder of the archive
+    std::vector<std::string> names;
     with_io_errors([&] { base::OpenFile{path}; });
     try {
         const base::ZipFile zip(path);
         for (const base::ZipFile::Entry& entry : zip.entries()) {
             std::string name = entry.name;
             std::ranges::replace(name, '\\', '/');
-            if (base::is_safe_path(name)) names.emplace(packwiz::last_name(name));
+            names.push_back(std::move(name));
         }
     } catch (const base::ZipError& error) { throw ModpackError("not a valid zip: " + std::string(error.what())); }
 
-    if (names.contains("pack.toml")) return {"packwiz", std::nullopt, names.contains("unsup.toml")};
-    if (names.contains("modrinth.index.json")) return mrpack;
-    if (names.contains("manifest.json")) return {"curseforge", packwiz::Source::curseforge};
+    if (const auto folder = folder_of_pack(names, "pack.toml"))
+        return {"packwiz", std::nullopt, std::ranges::count(names, *folder + "unsup.toml") > 0};
+    if (folder_of_pack(names, "modrinth.index.json")) return mrpack;
+    if (folder_of_pack(names, "manifest.json")) return {"curseforge", packwiz::Source::curseforge};
     throw ModpackError("unrecognized pack file (expected a packwiz, CurseForge, or Modrinth pack)");
 }
 

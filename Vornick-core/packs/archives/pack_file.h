@@ -7,6 +7,8 @@
 #include <filesystem>
 #include <optional>
 #include <string>
+#include <string_view>
+#include <vector>
 
 namespace Vornick_core {
 
@@ -18,6 +20,10 @@ struct PackFileKind {
     static json::Fields json_fields();
     bool operator==(const PackFileKind&) const = default;
 };
+
+// Where a pack stands in its archive, such as "" or "pack-main/": where the highest file called `index` is. Nothing
+// without one. Throws ModpackError when there are several packs side by side.
+std::optional<std::string> folder_of_pack(const std::vector<std::string>& names, std::string_view index);
 
 // Throws CoreError for anything else.
 PackFileKind detect_pack_file(const std::filesystem::path&);

@@ -20,6 +20,7 @@ TEST_CASE("what kind of pack a file is") {
         {{"a/pack.toml", "a/unsup.toml"}, {"packwiz", {}, true}},
         {{"modrinth.index.json", "manifest.json"}, mrpack},
         {{"manifest.json", "unsup.toml"}, {"curseforge", "curseforge"}},
+        {{"pack-main/manifest.json", "pack-main/overrides/a/manifest.json"}, {"curseforge", "curseforge"}},
     };
     for (const auto& c : cases) {
         std::vector<std::pair<std::string, std::string>> entries;
@@ -32,6 +33,11 @@ TEST_CASE("what kind of pack a file is") {
     base::replace_file(file, testing::make_zip({{"Pack.toml", ""}, {"../pack.toml", ""}}));
     CHECK_THROWS_WITH_AS(detect_pack_file(file),
                          "modpack error: unrecognized pack file (expected a packwiz, CurseForge, or Modrinth pack)",
+                         ModpackError);
+    base::replace_file(file, testing::make_zip({{"packs/1.20/pack.toml", ""}, {"packs/1.21/pack.toml", ""}}));
+    CHECK_THROWS_WITH_AS(detect_pack_file(file),
+                         "modpack error: the file holds several packs: packs/1.20/, packs/1.21/. Put the folder of the "
+                         "one that you want into a ZIP of its own, and open that",
                          ModpackError);
     base::replace_file(file, "text");
     CHECK_THROWS_AS(detect_pack_file(file), ModpackError);

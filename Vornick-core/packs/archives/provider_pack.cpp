@@ -174,7 +174,7 @@ Preflight preflight_file(const Launcher& launcher, const fs::path& file, packwiz
                          const std::stop_token& stop) {
     with_io_errors([&] { base::OpenFile{file}; });
     return with_modpack_errors([&] {
-        const PackArchive archive(file);
+        const PackArchive archive(file, source);
         if (source == packwiz::Source::modrinth) return inspect_modrinth_pack(archive);
         return inspect_curseforge_pack(archive, *launcher.provider(source, packwiz::Urgency::waiting, stop));
     });
@@ -205,7 +205,7 @@ Instance install_modpack_file(Launcher& launcher, const fs::path& file, packwiz:
                               const PackChoices& choices, const OnCreated& on_created,
                               const packwiz::OnSyncProgress& on_progress, const std::stop_token& stop) {
     with_io_errors([&] { base::OpenFile{file}; });
-    const auto icon = PackArchive(file).icon();
+    const auto icon = PackArchive(file, source).icon();
     const base::PrivateFolder folder(fs::temp_directory_path());
     if (icon) with_io_errors([&] { base::replace_file(folder.path() / "icon.png", *icon); });
 

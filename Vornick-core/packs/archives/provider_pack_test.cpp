@@ -176,14 +176,17 @@ TEST_CASE_FIXTURE(Packs,
 }
 
 TEST_CASE_FIXTURE(Packs, "a pack in a file") {
-    const testing::PackArchive pack{.provider = "modrinth",
-                                    .name = "Valley",
-                                    .loader = "",
-                                    .files = {publish("modrinth", "lamps.jar")},
-                                    .overrides = {{"../escape.txt", "no"}, {"config/a", "1"}}};
+    PublishedFile older = publish("modrinth", "old.jar");
+    older.path = "mods/lamps.jar";  // listed twice: the last one counts
+    testing::PackArchive pack{.provider = "modrinth",
+                              .name = "Valley",
+                              .loader = "",
+                              .files = {older, publish("modrinth", "lamps.jar")},
+                              .overrides = {{"../escape.txt", "no"}, {"config/a", "1"}}};
     const fs::path file = folder.path() / "My Pack.mrpack";
-    base::replace_file(file, pack.bytes());
     for (const std::string name : {"My Pack", "My Pack (2)"}) {
+        base::replace_file(file, pack.bytes());
+        pack.folder = "valley-main/";  // as a Git host packs a repository
         const Instance instance =
             install_modpack_file(launcher, file, "modrinth", {}, [](const Instance&) {}, progress(), {});
         CHECK(instance.name == name);

@@ -1,5 +1,6 @@
 // Packs that came as a zip archive.
 #include "Vornick-core/error.h"
+#include "Vornick-core/packs/archives/pack_file.h"
 #include "Vornick-core/packs/packwiz/instance.h"
 #include "base/archive.h"
 #include "base/cancelled.h"
@@ -13,9 +14,9 @@ namespace {
 
 constexpr std::string_view folder_prefix = "pw-";
 
-// Unpacks the files and answers the pack.toml that lies highest; entries with unsafe names are left out.
+// Unpacks the files and answers the pack.toml; entries with unsafe names are left out.
 std::optional<fs::path> unpack(const fs::path& file, const fs::path& folder, const std::stop_token& stop) {
-    std::optional<std::string> pack;
+    std::vector<std::string> names;
     base::Archive archive(file);
     while (const base::ArchiveEntry* entry = archive.next()) {
         if (entry->kind != base::ArchiveEntry::Kind::file || !base::is_safe_path(entry->name)) continue;
@@ -27,10 +28,10 @@ std::optional<fs::path> unpack(const fs::path& file, const fs::path& folder, con
             copy.write(bytes);
         });
         copy.commit(base::Flush::no);
-        const auto depth = [](const std::string& name) { return std::ranges::count(name, '/'); };
-        if (target.filename() == "pack.toml" && (!pack || depth(entry->name) < depth(*pack))) pack = entry->name;
+        names.push_back(entry->name);
     }
-    return pack ? std::optional(folder / *pack) : std::nullopt;
+    const auto pack = folder_of_pack(names, "pack.toml");
+    return pack ? std::optional(folder / *pack / "pack.toml") : std::nullopt;
 }
 
 }  // namespace
