@@ -33,9 +33,11 @@ std::map<std::string, std::string> PackwizPack::documents(const std::string& ver
     std::string index = "hash-format = 'sha256'\n";
     const auto add = [&](const std::string& path, const std::string& text, const std::string& more) {
         all[path] = text;
-        index += fmt::format("[[files]]\nfile = '{}'\nhash = '{}'\n{}\n", path, sha256(text), more);
+        index += fmt::format("[[files]]\nfile = '{}'\n{}\n", path, more);
+        if (has_digests) index += "hash = '" + sha256(text) + "'\n";
+        if (const auto own = entries.find(path); own != entries.end()) index += own->second + '\n';
     };
-    for (const auto& [path, text] : files) add(path, text, entries.contains(path) ? entries.at(path) : "");
+    for (const auto& [path, text] : files) add(path, text, "");
     for (const auto& [path, text] : metafiles) add(path, text, "metafile = true");
     all["pack.toml"] = fmt::format(
         "name = 'Lamps'\nversion = '{}'\n[index]\nfile = 'index.toml'\nhash-format = 'sha256'\nhash = '{}'\n"

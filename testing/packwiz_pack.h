@@ -14,11 +14,12 @@ public:
 
     std::string url(const std::string& path = "pack.toml") const { return server_.url(folder_ + "/" + path); }
 
-    // Plain files of the pack by their paths, and further lines for their entries of the index.
+    // Plain files of the pack by their paths, and further lines for entries of the index.
     std::map<std::string, std::string> files, entries;
     // By their paths in the pack, such as "mods/lamps.pw.toml".
     std::map<std::string, std::string> metafiles;
     std::string minecraft = "1.20.1";
+    bool has_digests = true;  // in its index
 
     // A mod whose jar lies elsewhere on the server. `more` is TOML: keys of "download", then further tables.
     void add_mod(const std::string& name, const std::string& filename, const std::string& jar,

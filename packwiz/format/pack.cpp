@@ -2,6 +2,8 @@
 
 #include "packwiz/format/read.h"
 
+#include <set>
+
 namespace packwiz::model {
 
 json::Fields PackIndex::json_fields() {
@@ -52,6 +54,13 @@ json::Fields Index::json_fields() {
 }
 
 Pack read_pack(std::string_view text, const std::string& name) { return read_document<Pack>(text, name); }
-Index read_index(std::string_view text, const std::string& name) { return read_document<Index>(text, name); }
+
+Index read_index(std::string_view text, const std::string& name) {
+    auto index = read_document<Index>(text, name);
+    std::set<std::string> metafiles;
+    std::erase_if(index.files,
+                  [&](const IndexFile& entry) { return entry.metafile && !metafiles.insert(entry.file).second; });
+    return index;
+}
 
 }  // namespace packwiz::model

@@ -56,6 +56,7 @@ struct Index {
 
 // Throw TomlError; `name` is what it calls the document.
 Pack read_pack(std::string_view text, const std::string& name = "pack.toml");
+// A metafile that is listed several times counts once.
 Index read_index(std::string_view text, const std::string& name = "index.toml");
 
 }  // namespace packwiz::model

@@ -29,10 +29,15 @@ std::string fetch_text(const std::string& url, const http::Retries&, const std::
                        std::uint64_t most = longest_document);
 std::optional<std::string> fetch_text_if_present(const std::string& url, const std::stop_token&);
 
+// A file of a pack that is itself a local one. Throws base::FileError and base::Cancelled.
+http::IncomingFile::Finished copy_local(const base::fs::path& file, const base::fs::path& target, base::DigestKind,
+                                        const std::stop_token&);
+
 // The metafiles of one pack, fetched on any thread. Throws like fetch_text(), also when all together are too long.
 class MetafileTexts {
 public:
-    std::string fetch(const std::string& url, const std::stop_token&);
+    // Nothing when the pack's server or folder does not have it.
+    std::optional<std::string> fetch(const std::string& url, const std::stop_token&);
 
 private:
     std::atomic<std::uint64_t> size_ = 0;

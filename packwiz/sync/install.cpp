@@ -6,7 +6,9 @@
 #include "packwiz/format/address.h"
 #include "packwiz/hash.h"
 #include "packwiz/parallel.h"
+#include "packwiz/sync/pack_files.h"
 #include "packwiz/sync/settlement.h"
+#include "packwiz/sync/successors.h"
 
 #include <algorithm>
 #include <utility>
@@ -185,6 +187,24 @@ Manifest last_installation(const InstallPlace& place, const OnInstalled& on_inst
         const Manifest unknown{.playable = true};  // only a finished installation leaves a record
         unknown.save(place.record);
         return unknown;
+    }
+}
+
+void keep_installed(const std::vector<const ManagedMod*>& mods, const std::vector<Planned>& plan, const Manifest& old,
+                    const InstallPlace& place, Manifest& record, const std::stop_token& stop) {
+    std::vector<const ManagedMod*> planned;
+    for (const Planned& file : plan)
+        if (file.content) planned.push_back(&*file.content);
+    const auto replaced = predecessors(planned, mods, {});
+    const ContentFolder content(place.game_folder, stop);
+    const PackFiles files(old, UserContent::load(place.user_content()));
+    for (const ManagedMod* mod : mods) {
+        const auto file = old.files.find(mod->path);
+        const bool is_planned =
+            std::ranges::count(plan, mod->path, &Planned::path) || std::ranges::count(replaced, mod);
+        if (is_planned || file == old.files.end() || !files.find(content, mod->path)) continue;
+        record.files.insert(*file);
+        record.mods.push_back(*mod);
     }
 }
 

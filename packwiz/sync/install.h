@@ -56,6 +56,11 @@ struct Installation {
 // none: what lies in the folder is then compared with the pack. Needs the installation_turn.
 Manifest last_installation(const InstallPlace&, const OnInstalled&, const std::stop_token&);
 
+// Of mods that the pack names, but its source does not have: what is installed of them stays, and on the new record,
+// unless the plan has their successors.
+void keep_installed(const std::vector<const ManagedMod*>& mods, const std::vector<Planned>& plan, const Manifest& old,
+                    const InstallPlace&, Manifest& record, const std::stop_token&);
+
 // Installs the plan over the `old` record and answers the new one. That begins as `record`: what it names already is
 // left alone. A file that could not be fetched fails nothing; the next installation tries again. Of two files with one
 // path the later counts. Throws base::Cancelled, NetworkError when there is no connection or most mods' servers are

@@ -1,5 +1,6 @@
 #include "packwiz/sync/installer.h"
 
+#include "base/cancelled.h"
 #include "base/image_type.h"
 #include "packwiz/error.h"
 #include "packwiz/format/address.h"
@@ -13,15 +14,21 @@ namespace packwiz {
 
 namespace {
 
-// Documents name each other, and may come from a stranger: none may lead out of its pack, or to a pipe.
-std::optional<std::string> read_local(const base::fs::path& file, std::uint64_t most) {
+// Documents name each other, and may come from a stranger: none may lead out of its pack, or to a pipe. False when
+// there is no such file.
+bool check_local(const base::fs::path& file) {
     const bool leads_out = std::ranges::find(file, "..") != file.end();
     std::error_code error;
     const auto type = base::fs::status(file, error).type();
     const bool is_readable = type == base::fs::file_type::regular || type == base::fs::file_type::not_found;
     if (leads_out || !is_readable)
         throw base::FileError(file, error ? error : std::make_error_code(std::errc::operation_not_permitted));
-    if (type == base::fs::file_type::regular && base::fs::file_size(file, error) > most)
+    return type == base::fs::file_type::regular;
+}
+
+std::optional<std::string> read_local(const base::fs::path& file, std::uint64_t most) {
+    std::error_code error;
+    if (check_local(file) && base::fs::file_size(file, error) > most)
         throw base::FileError(file, std::make_error_code(std::errc::file_too_large));
     return base::read_file_if_present(file);
 }
@@ -72,9 +79,27 @@ std::optional<std::string> fetch_text_if_present(const std::string& url, const s
     });
 }
 
-std::string MetafileTexts::fetch(const std::string& url, const std::stop_token& stop) {
-    std::string text = fetch_text(url, pack_retries, stop, longest_metafile);
-    if ((size_ += text.size()) > most_metafiles) throw Error("the pack's metafiles are too long");
+http::IncomingFile::Finished copy_local(const base::fs::path& file, const base::fs::path& target, base::DigestKind kind,
+                                        const std::stop_token& stop) {
+    check_local(file);
+    const base::OpenFile source(file);
+    http::IncomingFile copy(target, kind);
+    std::vector<char> buffer(64 << 10);
+    for (std::string_view bytes; !(bytes = source.read(buffer)).empty(); copy.add(bytes))
+        base::throw_if_cancelled(stop);
+    return copy.finish();
+}
+
+std::optional<std::string> MetafileTexts::fetch(const std::string& url, const std::stop_token& stop) {
+    auto text = with_errors(url, [&]() -> std::optional<std::string> {
+        try {
+            return packwiz::fetch(url, pack_retries, stop, longest_metafile);
+        } catch (const http::Refused& refusal) {
+            if (refusal.status != 404 && refusal.status != 410) throw;
+            return std::nullopt;
+        }
+    });
+    if (text && (size_ += text->size()) > most_metafiles) throw Error("the pack's metafiles are too long");
     return text;
 }
 
@@ -86,19 +111,22 @@ model::Pack Installer::fetch_pack(const std::string& url, const std::stop_token&
     return model::read_pack(get(url, stop));
 }
 
-std::vector<model::MetaFile> Installer::fetch_metafiles(const std::string& base_url,
-                                                        const std::vector<std::string>& paths,
-                                                        const std::stop_token& stop) const {
+std::vector<std::optional<model::MetaFile>> Installer::fetch_metafiles(const std::string& base_url,
+                                                                       const std::vector<std::string>& paths,
+                                                                       const std::stop_token& stop) const {
     MetafileTexts texts;
     return parallel_run(paths, workers, stop, [&](const std::string& path, const std::stop_token&) {
-        return model::read_metafile(texts.fetch(join_url(base_url, path), stop), path);
+        const auto text = texts.fetch(join_url(base_url, path), stop);
+        return text ? std::optional(model::read_metafile(*text, path)) : std::nullopt;
     });
 }
 
 std::optional<std::string> Installer::find_pack_icon(const std::string& pack_url, const std::stop_token& stop) const {
     const std::string url = base_url(pack_url) + "icon.png";
     try {
-        const http::Response reply = http::send(request(url), stop);
+        http::Request wanted = request(url);
+        wanted.total_limit = std::chrono::seconds(30);  // somebody waits for the instance
+        const http::Response reply = http::send(wanted, stop);
         return reply.ok() && !base::image_type(reply.body).empty() ? std::optional(url) : std::nullopt;
     } catch (const http::Error&) { return std::nullopt; }
 }

@@ -58,8 +58,10 @@ struct Installer {
     // All throw Error and base::Cancelled. An address is "http://", "https://" or "file://".
     std::string get(const std::string& url, const std::stop_token& = {}) const;
     model::Pack fetch_pack(const std::string& url, const std::stop_token& = {}) const;
-    std::vector<model::MetaFile> fetch_metafiles(const std::string& base_url, const std::vector<std::string>& paths,
-                                                 const std::stop_token& = {}) const;
+    // Nothing for those that are missing.
+    std::vector<std::optional<model::MetaFile>> fetch_metafiles(const std::string& base_url,
+                                                                const std::vector<std::string>& paths,
+                                                                const std::stop_token& = {}) const;
 
     // The address of the "icon.png" beside a pack, if there is one.
     std::optional<std::string> find_pack_icon(const std::string& pack_url, const std::stop_token& = {}) const;

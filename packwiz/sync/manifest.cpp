@@ -87,6 +87,7 @@ json::Fields Manifest::json_fields() {
         json::sparse<&Manifest::worlds>("worlds"),
         json::sparse<&Manifest::choices>("choices"),
         json::sparse<&Manifest::flavor_groups>("flavor_groups"),
+        json::sparse<&Manifest::flavors_hash>("flavors_hash"),
     };
     return {"Manifest", fields};
 }

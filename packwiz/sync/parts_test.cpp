@@ -28,7 +28,7 @@ struct Friend : SyncFixture {
         Ids mods;
         for (const auto& [path, text] : tree(game / "mods")) mods.push_back(path);
         sync();
-        CHECK(server.requests().size() == 2);  // nothing is left to do
+        CHECK(server.requests().size() == (options.unsup ? 3 : 2));  // nothing is left to do
         pack.metafiles.clear();
         return mods;
     }

@@ -1,6 +1,8 @@
 #include "packwiz/sync/settlement.h"
 
 #include "base/cancelled.h"
+#include "packwiz/content_kinds.h"
+#include "packwiz/format/address.h"
 #include "packwiz/hash.h"
 #include "packwiz/parallel.h"
 #include "packwiz/sync/mod_ids.h"
@@ -149,7 +151,8 @@ private:
     // A file that exists stays as it is.
     bool is_players(const Planned& planned, const std::string& location) const {
         if (planned.preserve) return true;
-        if (planned.content || to_.replace_players) return false;
+        const bool is_content = planned.content && is_content_folder(top_dir(planned.path));
+        if (is_content || to_.replace_players) return false;
         const FileRecord* const recorded = past_.recorded(planned.path);
         if (!past_.record.was_installed() && !recorded) return true;  // from before the pack
         return is_players_setting(planned.path) &&
@@ -190,7 +193,11 @@ private:
 
     void settle(std::size_t i) {
         const Planned& planned = plan_[i];
-        const PlannedFile& file = files_[i];
+        PlannedFile file = files_[i];
+        if (is_as_before(planned, file)) {
+            file.state = State::current;
+            file.location = *past_.find(planned.path);
+        }
         const bool is_good = file.state == State::arrived || file.state == State::current;
         const bool is_new = !past_.files.lists(planned.path) && !past_.predecessors[i];
         record().complete &= is_good;
@@ -224,6 +231,13 @@ private:
             moves_.disowned.push_back(planned.path);
         if (file.state == State::arrived && is_on && location.starts_with(mods_folder))
             arriving_mods_.push_back(&planned);
+    }
+
+    // The pack named no digest, but what has arrived is what came last time: whatever the player made of it stays.
+    bool is_as_before(const Planned& planned, const PlannedFile& file) const {
+        const FileRecord* const last = past_.recorded(planned.path);
+        return file.state == State::arrived && planned.hash.empty() && !to_.force && !to_.check_mods && last &&
+               !last->installed.empty() && last->installed == file.installed && past_.find(planned.path);
     }
 
     std::string known_digest(const Planned& planned, const PlannedFile& file) const {
@@ -329,7 +343,8 @@ private:
                 }
                 successor = plan_[i].path;
             }
-        if (taken_.contains(*lies) || file.players || is_players_setting(path)) return;
+        if (taken_.contains(*lies) || is_players_setting(path)) return;
+        if (file.players && successor.empty()) return;  // a mod is there once
         const bool is_players = !file.fits(past_.content.plain(*lies)).value_or(false);
         if (is_players && (!is_mod || *lies != path)) return;
         moves_.leaving.push_back({path, *lies, successor, is_players});

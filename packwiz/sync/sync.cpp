@@ -15,7 +15,6 @@
 
 #include <algorithm>
 #include <exception>
-#include <limits>
 #include <utility>
 
 #include <fmt/format.h>
@@ -35,15 +34,27 @@ bool same_texts(const std::set<std::string>& chosen, const std::vector<std::stri
            std::ranges::all_of(installed, [&](const std::string& text) { return chosen.contains(text); });
 }
 
+// Git changes the line ends of texts on their way between an author and a host.
+std::string with_line_ends(std::string_view text, std::string_view end) {
+    std::string out;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if (text.substr(i, 2) == "\r\n") continue;
+        if (text[i] == '\n') out += end;
+        else out += text[i];
+    }
+    return out;
+}
+
 // A text, or why there is none.
 struct Fetched {
-    std::string text;
+    std::optional<std::string> text;
     std::exception_ptr failure;
 
-    const std::string& get() const {
+    const std::optional<std::string>& if_present() const {
         if (failure) std::rethrow_exception(failure);
         return text;
     }
+    const std::string& get() const { return *if_present(); }
 };
 
 // A metafile that was fetched, beside its entry of the index.
@@ -53,7 +64,7 @@ struct Listed {
 };
 
 std::optional<std::string> url_of(const model::MetaFile& file) {
-    if (file.download.url) return file.download.url;
+    if (file.download.url && !file.download.url->empty()) return file.download.url;
     if (!file.update || !file.update->curseforge || file.update->curseforge->file_id == 0) return std::nullopt;
     return curseforge_cdn_url(file.update->curseforge->file_id, file.filename);
 }
@@ -71,17 +82,22 @@ public:
         // Nearly all packs call their index so, and asking for all at once spares every launch a round trip.
         const std::string index_url = join_url(base_, "index.toml");
         std::vector<std::string> urls = {options_.pack_url, index_url};
+        const std::string flavors_url = join_url(base_, "unsup.toml");
+        if (options_.unsup) urls.push_back(flavors_url);
         if (must_be_signed()) urls.push_back(join_url(base_, "unsup.sig"));
-        const std::vector<Fetched> texts =
-            parallel_run(urls, urls.size(), stop_,
-                         [this](const std::string& url, const std::stop_token&) { return try_to_get(url); });
+        const std::vector<Fetched> texts = parallel_run(
+            urls, urls.size(), stop_,
+            [&](const std::string& url, const std::stop_token&) { return try_to_get(url, url == flavors_url); });
         const std::string& pack_text = texts[0].get();
         pack_ = model::read_pack(pack_text);
         report(SyncProgress::fetching, "Fetching index.toml");
         const std::string url = join_url(base_, pack_.index.file);
         const std::string index_text = url == index_url ? texts[1].get() : installer_.get(url, stop_);
-        if (must_be_signed()) verify(pack_text, index_text, texts[2].get());
+        if (must_be_signed()) verify(pack_text, index_text, texts[3].get());
         record_.index_hash = hex_digest("sha256", index_text);
+        if (options_.unsup) flavors_text_ = texts[2].if_present();
+        if (flavors_text_) record_.flavors_hash = hex_digest("sha256", *flavors_text_);
+        index_ = model::read_index(index_text);
         if (!force && is_up_to_date(old)) {
             // Older records do not name every loader, and a pack may change its loader alone.
             Manifest current = old;
@@ -92,12 +108,12 @@ public:
             return {std::move(current), std::move(pack_)};
         }
 
-        index_ = read_index(index_text);
         fetch_metafiles();
         record_.pack_version = pack_.version;
         record_.set_versions(pack_.versions);
         record_.complete = std::ranges::all_of(metafiles_, [](const auto& entry) { return entry.second.is_right; });
         const std::vector<Planned> plan = make_plan(old);
+        do_without_missing(plan, old);
 
         const Installation to{
             .place = place_,
@@ -118,8 +134,9 @@ private:
         on_progress_({std::move(message), 0, total, stage});
     }
 
-    Fetched try_to_get(const std::string& url) const {
+    Fetched try_to_get(const std::string& url, bool may_be_missing = false) const {
         try {
+            if (may_be_missing) return {fetch_text_if_present(url, stop_), nullptr};
             return {installer_.get(url, stop_), nullptr};
         } catch (...) { return {{}, std::current_exception()}; }
     }
@@ -131,18 +148,15 @@ private:
         const bool same_parts = options_.unsup || !chosen || same_texts(*chosen, old.wanted_parts());
         const bool same_flavors =
             !options_.unsup || options_.flavors.empty() || same_texts(options_.flavors, old.flavors);
-        return old.complete && !old.pack_version.empty() && old.pack_version == pack_.version &&
-               old.index_hash == record_.index_hash && same_parts && same_flavors &&
+        return old.complete && !old.pack_version.empty() && old.pack_version == pack_.version && is_same_index(old) &&
+               old.flavors_hash == record_.flavors_hash && same_parts && same_flavors &&
                has_all_mods(ContentFolder(place_.game_folder, stop_), old, UserContent::load(place_.user_content()));
     }
 
-    static model::Index read_index(const std::string& text) {
-        model::Index index = model::read_index(text);
-        std::set<std::string> metafiles;  // one that is listed twice counts once
-        std::erase_if(index.files, [&](const model::IndexFile& entry) {
-            return entry.metafile && !metafiles.insert(entry.file).second;
-        });
-        return index;
+    // Without digests the files may have changed all the same.
+    bool is_same_index(const Manifest& old) const {
+        return old.index_hash == record_.index_hash &&
+               std::ranges::none_of(index_.files, [](const auto& entry) { return entry.hash.empty(); });
     }
 
     // The signature covers pack.toml, which names the digest of the index, which names those of all other files.
@@ -164,26 +178,46 @@ private:
         auto files =
             parallel_run(entries, installer_.workers, stop_,
                          [this](const model::IndexFile* entry, const std::stop_token&) { return read(*entry); });
-        for (std::size_t i = 0; i < entries.size(); ++i) metafiles_.emplace(entries[i]->file, std::move(files[i]));
+        for (std::size_t i = 0; i < entries.size(); ++i)
+            if (files[i]) metafiles_.emplace(entries[i]->file, *std::move(files[i]));
+            else missing_.insert(entries[i]->file);
+        std::erase_if(index_.files, [&](const auto& entry) { return entry.metafile && missing_.contains(entry.file); });
+    }
+
+    void do_without_missing(const std::vector<Planned>& plan, const Manifest& old) {
+        if (missing_.empty()) return;
+        record_.complete = false;
+        std::vector<const ManagedMod*> installed;
+        for (const std::string& path : missing_) {
+            const auto mod = std::ranges::find(old.mods, std::optional(path), &ManagedMod::metafile);
+            if (mod != old.mods.end()) installed.push_back(&*mod);
+            if (std::ranges::count(old.optional, path)) record_.optional.push_back(path);
+            record_.failed.push_back(path);
+            record_.failures.push_back({path, "the pack lists it, but does not have it"});
+        }
+        keep_installed(installed, plan, old, place_, record_, stop_);
     }
 
     // Hosts that cache for minutes may still have an old metafile beside a new index. It is installed when nobody
     // signed the pack, but the next synchronisation looks again.
-    Listed read(const model::IndexFile& entry) {
-        const std::string text = metafile_texts_.fetch(join_url(base_, entry.file), stop_);
+    std::optional<Listed> read(const model::IndexFile& entry) {
+        const auto text = metafile_texts_.fetch(join_url(base_, entry.file), stop_);
+        if (!text && must_be_signed()) throw Error("the signed pack lacks " + entry.file);
+        if (!text) return std::nullopt;
         const std::string& format = index_.hash_format_of(entry);
-        const std::string digest = hex_digest(format, text);
-        const bool is_right = same_digest(entry.hash, digest);
-        if (must_be_signed() && !is_right) throw HashMismatch(entry.file, entry.hash, digest);
-        return {model::read_metafile(text, entry.file), is_right || entry.hash.empty() || !is_checked(format)};
+        const std::string digest = hex_digest(format, *text);
+        if (must_be_signed() && !same_digest(entry.hash, digest)) throw HashMismatch(entry.file, entry.hash, digest);
+        const bool is_right = entry.hash.empty() || !is_checked(format) || same_digest(entry.hash, digest) ||
+                              same_digest(entry.hash, hex_digest(format, with_line_ends(*text, "\n"))) ||
+                              same_digest(entry.hash, hex_digest(format, with_line_ends(*text, "\r\n")));
+        return Listed{model::read_metafile(*text, entry.file), is_right};
     }
 
     unsup::Resolution resolve_flavors() const {
-        const auto text = fetch_text_if_present(join_url(base_, "unsup.toml"), stop_);
         std::vector<unsup::MetafileRef> references;
         for (const model::IndexFile& entry : index_.files)
             if (entry.metafile) references.emplace_back(entry.file, metafiles_.at(entry.file).file);
-        return unsup::resolve(text ? unsup::read_unsup_toml(*text) : unsup::UnsupToml(), references);
+        return unsup::resolve(flavors_text_ ? unsup::read_unsup_toml(*flavors_text_) : unsup::UnsupToml(), references);
     }
 
     std::vector<Planned> make_plan(const Manifest& old) {
@@ -192,8 +226,10 @@ private:
         for (const model::IndexFile& entry : index_.files) {
             base::throw_if_cancelled(stop_);
             if (entry.metafile && !metafiles.contains(entry.file)) continue;
-            std::optional<Planned> planned = entry.metafile ? plan_metafile(entry.file) : plan_file(entry);
-            if (planned && ContentFolder::accepts(planned->path)) plan.push_back(*std::move(planned));
+            std::optional<Planned> planned = entry.metafile ? plan_metafile(entry.file) : plan_file(entry, old);
+            if (!planned || !ContentFolder::accepts(planned->path)) continue;
+            planned->preserve = entry.preserve && !options_.replace_preserved;
+            plan.push_back(*std::move(planned));
         }
         return plan;
     }
@@ -247,13 +283,17 @@ private:
                        .content = std::move(content)};
     }
 
-    Planned plan_file(const model::IndexFile& entry) const {
-        return Planned{.path = entry.file,
-                       .url = join_url(base_, entry.file),
-                       .hash = entry.hash,
-                       .hash_format = index_.hash_format_of(entry),
-                       .preserve = entry.preserve && !options_.replace_preserved,
-                       .content = content_at(entry.file)};
+    // Settings without a digest are fetched each time. A mod is large, and as it was for as long as the index is.
+    Planned plan_file(const model::IndexFile& entry, const Manifest& old) const {
+        Planned planned{.path = entry.file,
+                        .url = join_url(base_, entry.file),
+                        .hash = entry.hash,
+                        .hash_format = index_.hash_format_of(entry),
+                        .content = content_at(entry.file)};
+        const auto last = old.files.find(entry.file);
+        if (entry.hash.empty() && planned.content && last != old.files.end() && old.index_hash == record_.index_hash)
+            planned.hash = last->second.hash;
+        return planned;
     }
 
     // Only a pack that is itself a local one may name local files, and only its own.
@@ -262,11 +302,9 @@ private:
         const base::DigestKind kind = digest_kind(planned.hash_format);
         if (must_be_signed() && (planned.hash.empty() || !is_checked(planned.hash_format)))
             throw Error("the pack is signed, but this file has no digest that can be checked");
-        if (local_path(planned.url)) {
+        if (const auto file = local_path(planned.url)) {
             if (!is_below(planned.url, base_)) throw Error("the pack names a file outside of its folder");
-            http::IncomingFile file(target, kind);
-            file.add(fetch_text(planned.url, {.attempts = 1}, stop, std::numeric_limits<std::uint64_t>::max()));
-            return file.finish();
+            return copy_local(*file, target, kind, stop);
         }
         try {
             return http::download(request(planned.url, installer_.curseforge_key), target, kind,
@@ -283,8 +321,10 @@ private:
 
     model::Pack pack_;
     model::Index index_;
+    std::optional<std::string> flavors_text_;  // "unsup.toml"
     MetafileTexts metafile_texts_;
     std::map<std::string, Listed> metafiles_;  // by their paths in the index
+    std::set<std::string> missing_;            // metafiles that the pack lists, but does not have
     Manifest record_;                          // the new one
 };
 

@@ -1,3 +1,4 @@
+#include "base/services.h"
 #include "packwiz/error.h"
 #include "packwiz/format/address.h"
 #include "packwiz/hash.h"
@@ -189,6 +190,7 @@ TEST_CASE_FIXTURE(SyncFixture, "which files a pack installs") {
         text = "side = '" + side + "'\n" + text;
     }
     pack.metafiles["mods/nowhere.pw.toml"] = "name = 'n'\nfilename = 'n.jar'\n[download]\n";
+    pack.metafiles["mods/empty.pw.toml"] = "name = 'n'\nfilename = 'n.jar'\n[download]\nurl = ''\n";
     pack.publish("1");
 
     const struct {
@@ -217,6 +219,18 @@ TEST_CASE_FIXTURE(SyncFixture, "which files a pack installs") {
     }
 }
 
+TEST_CASE_FIXTURE(SyncFixture, "a file with an empty address comes from its project") {
+    base::use_services(server.services());
+    pack.metafiles["mods/lamps.pw.toml"] = "name = 'Lamps'\nfilename = 'lamps 1.jar'\n[download]\nhash = '" +
+                                           hex_digest("sha1", "lamps") +
+                                           "'\nhash-format = 'sha1'\nmode = 'metadata:curseforge'\nurl = ''\n"
+                                           "[update.curseforge]\nfile-id = 5423087\nproject-id = 228525\n";
+    pack.publish("1");
+    server.serve("/curseforge-cdn/files/5423/87/lamps%201.jar", {.body = "lamps"});
+    CHECK(sync().complete);
+    CHECK(tree(game) == Tree{{"mods/lamps 1.jar", "lamps"}});
+}
+
 TEST_CASE_FIXTURE(SyncFixture, "flavours choose among a pack's files") {
     pack.add_mod("dark", "dark.jar", "");
     pack.add_mod("light", "light.jar", "");
@@ -234,7 +248,11 @@ TEST_CASE_FIXTURE(SyncFixture, "flavours choose among a pack's files") {
     CHECK(tree(game / "mods").contains("dark.jar"));
     CHECK(mods() == 2);
     sync();
-    CHECK(server.requests().size() == 2);
+    CHECK(server.requests().size() == 3);
+    server.serve("/pack/unsup.toml", {.body = flavors + "[metafile.always]\nflavors = 'light'\n"});
+    sync();
+    CHECK(mods() == 1);  // though pack and index are the same
+    server.serve("/pack/unsup.toml", {.body = flavors});
     options.flavors = {"light"};
     sync();
     CHECK(tree(game / "mods").contains("light.jar"));
@@ -299,7 +317,7 @@ TEST_CASE_FIXTURE(SyncFixture, "a signed pack is installed only as it was signed
     CHECK_THROWS_WITH_AS(sync(), refusal, Error);
     serve("pack.toml", pack_toml);
     sync();
-    CHECK(server.requests().size() == 3);
+    CHECK(server.requests().size() == 4);
     options.public_key = "  ";
     server.serve("/pack/unsup.sig", {.status = 404});
     CHECK(sync(true).complete);
@@ -561,6 +579,98 @@ TEST_CASE_FIXTURE(SyncFixture, "an unsigned pack whose server still has an old m
     pack.publish("2");
     CHECK(sync().complete);
     CHECK(tree(game / "mods") == Tree{{"lamps-2.jar", "2"}});
+}
+
+TEST_CASE_FIXTURE(SyncFixture, "an unsigned pack whose texts have other line ends than its index says is complete") {
+    pack.add_mod("Lamps", "lamps.jar", "1");
+    pack.publish("1");
+    std::string windows;
+    for (const char c : pack.metafiles.at("mods/Lamps.pw.toml")) windows += c == '\n' ? "\r\n" : std::string(1, c);
+    server.serve("/pack/mods/Lamps.pw.toml", {.body = windows});
+    CHECK(sync().complete);
+    sync();
+    CHECK(server.requests().size() == 2);
+}
+
+TEST_CASE_FIXTURE(SyncFixture, "a pack without digests is followed, and what the player changed stays") {
+    pack.has_digests = false;
+    pack.files = {{"config/lamps.toml", "bright"}, {"mods/plain.jar", "plain"}};
+    pack.add_mod("Lamps", "lamps-1.jar", "lamps 1");
+    pack.publish("1");
+    CHECK(sync().complete);
+    write("config/lamps.toml", "mine");
+
+    // The index stays the same.
+    pack.metafiles.clear();
+    pack.add_mod("Lamps", "lamps-2.jar", "lamps 2");
+    pack.publish("1");
+    CHECK(sync().complete);
+    Tree expected = {{"config/lamps.toml", "mine"}, {"mods/plain.jar", "plain"}, {"mods/lamps-2.jar", "lamps 2"}};
+    CHECK(tree(game) == expected);
+    CHECK(server.requests("/pack/mods/plain.jar").empty());
+
+    pack.publish("2");
+    CHECK(sync().complete);
+    CHECK(tree(game) == expected);
+
+    pack.files["config/lamps.toml"] = "dark";
+    pack.publish("2");
+    CHECK(sync().complete);
+    expected["config/lamps.toml"] = "dark";
+    expected["config/lamps.toml.disabled"] = "mine";  // this disk has no trash
+    CHECK(tree(game) == expected);
+}
+
+TEST_CASE_FIXTURE(SyncFixture, "a metafile that the pack lists but lacks holds up nothing, unless the pack is signed") {
+    pack.add_mod("Lamps", "lamps.jar", "lamps");
+    pack.add_mod("Doors", "doors-1.jar", "doors 1");
+    pack.publish("1");
+    sync();
+    const Tree both = tree(game);
+
+    pack.add_mod("Stairs", "stairs.jar", "stairs");
+    pack.publish("2");
+    for (const int status : {404, 410}) {
+        server.serve("/pack/mods/Doors.pw.toml", {.status = status});
+        const Manifest manifest = sync();
+        CHECK(!manifest.complete);
+        CHECK(manifest.is_playable());
+        CHECK(manifest.failed == std::vector<std::string>{"mods/Doors.pw.toml"});
+        CHECK(manifest.mods.size() == 3);
+        CHECK(tree(game).size() == both.size() + 1);
+    }
+    // The same mod under another name takes its place.
+    pack.metafiles.clear();
+    pack.files["mods/Doors.pw.toml"] = "";
+    pack.entries["mods/Doors.pw.toml"] = "metafile = true";
+    pack.add_mod("Better Doors", "doors-2.jar", "doors 2");
+    pack.publish("3");
+    server.serve("/pack/mods/Doors.pw.toml", {.status = 404});
+    sync();
+    CHECK(tree(game / "mods") == Tree{{"doors-2.jar", "doors 2"}});
+
+    server.serve("/pack/mods/Doors.pw.toml", {.status = 503});
+    CHECK_THROWS_AS(sync(), NetworkError);
+}
+
+TEST_CASE_FIXTURE(SyncFixture, "what is the player's stays theirs though the pack brings it by a metafile") {
+    const auto publish = [&](const std::string& version) {
+        for (const std::string name : {"options.txt", "config/keep.txt", "config/free.txt"}) {
+            const std::string file(last_name(name)), path = base_url(name) + file + ".pw.toml";
+            pack.add_mod(file, file, "pack " + version);
+            pack.metafiles[path] = std::move(pack.metafiles.extract("mods/" + file + ".pw.toml").mapped());
+        }
+        pack.entries["config/keep.txt.pw.toml"] = "preserve = true";
+        pack.publish(version);
+    };
+    publish("1");
+    sync();
+    CHECK(tree(game) == Tree{{"options.txt", "pack 1"}, {"config/keep.txt", "pack 1"}, {"config/free.txt", "pack 1"}});
+    write("options.txt", "mine");
+    write("config/keep.txt", "mine");
+    publish("2");
+    CHECK(sync().complete);
+    CHECK(tree(game) == Tree{{"options.txt", "mine"}, {"config/keep.txt", "mine"}, {"config/free.txt", "pack 2"}});
 }
 
 TEST_CASE_FIXTURE(SyncFixture, "metafiles that are too long, alone or together, install nothing") {

@@ -47,7 +47,7 @@ public:
 
     void run(const packwiz::OnSyncProgress& on_progress) {
         on_progress({"Reading the modpack", 0, 0, packwiz::SyncProgress::reading});
-        PackContents pack = read_pack(what_.source, PackArchive(what_.file), *provider_, choice(),
+        PackContents pack = read_pack(what_.source, PackArchive(what_.file, what_.source), *provider_, choice(),
                                       [&](const WantedFile& file) { downloads_.begin(file); });
         OverrideFiles overrides(what_.file, pack.overrides, stop_);
 
@@ -57,8 +57,8 @@ public:
                         .choices = std::move(pack.choices)};
         record.set_versions(pack_versions(pack.minecraft_version, pack.loader, pack.loader_version));
         std::vector<Planned> downloads = plan_downloads(std::move(pack.files), overrides, record);
-        keep_unavailable(pack.unavailable, record);
         const std::vector<Planned> plan = mixed(std::move(downloads), overrides.plan());
+        keep_unavailable(pack.unavailable, plan, record);
 
         const packwiz::Installation to{
             .place = place_,
@@ -94,7 +94,7 @@ private:
         record.failures.push_back({path, reason});
     }
 
-    // Of two files with one path the first counts, and the archive's own before both.
+    // Of two files with one path the last counts, and the archive's own before both.
     std::vector<Planned> plan_downloads(std::vector<WantedFile> files, const OverrideFiles& overrides,
                                         Manifest& record) {
         std::vector<Planned> plan;
@@ -104,10 +104,10 @@ private:
                 fail(record, path, "unsafe path in modpack index");
                 continue;
             }
-            if (overrides.contains(path) || files_.contains(path)) continue;
+            if (overrides.contains(path)) continue;
             if (file.planned.hash.empty()) file.planned.hash = known_digest(file.planned);
             plan.push_back(file.planned);
-            files_.emplace(path, std::move(file));
+            files_.insert_or_assign(path, std::move(file));
         }
         return plan;
     }
@@ -122,21 +122,18 @@ private:
     }
 
     // The provider does not know these files (any more). Their last versions stay.
-    void keep_unavailable(const std::vector<packwiz::ManagedMod>& unavailable, Manifest& record) const {
-        if (unavailable.empty()) return;
-        const packwiz::ContentFolder content(place_.game_folder, stop_);
-        const packwiz::PackFiles files(old_, packwiz::UserContent::load(place_.user_content()));
+    void keep_unavailable(const std::vector<packwiz::ManagedMod>& unavailable, const std::vector<Planned>& plan,
+                          Manifest& record) const {
+        std::vector<const packwiz::ManagedMod*> installed;
         for (const packwiz::ManagedMod& one : unavailable) {
             fail(record,
                  "curseforge:" + std::to_string(one.curseforge_id.value_or(0)) + ":" +
                      std::to_string(one.curseforge_file.value_or(0)),
                  "no download available (author disabled third-party downloads)");
             const auto mod = std::ranges::find(old_.mods, one.curseforge_id, &packwiz::ManagedMod::curseforge_id);
-            const auto file = mod == old_.mods.end() ? old_.files.end() : old_.files.find(mod->path);
-            if (file == old_.files.end() || files_.contains(mod->path) || !files.find(content, mod->path)) continue;
-            record.files.insert(*file);
-            record.mods.push_back(*mod);
+            if (mod != old_.mods.end()) installed.push_back(&*mod);
         }
+        packwiz::keep_installed(installed, plan, old_, place_, record, stop_);
     }
 
     http::IncomingFile::Finished take_manual_file(const Planned& planned, const fs::path& target) const {

@@ -33,10 +33,16 @@ struct Metafiles {
 Metafiles read_metafiles(const packwiz::Installer& installer, const std::string& folder,
                          const packwiz::model::Pack& pack, const std::stop_token& stop) {
     const std::string index = installer.get(packwiz::join_url(folder, pack.index.file), stop);
-    Metafiles found;
+    std::vector<std::string> listed;
     for (const packwiz::model::IndexFile& entry : packwiz::model::read_index(index).files)
-        if (entry.metafile) found.paths.push_back(entry.file);
-    found.files = installer.fetch_metafiles(folder, found.paths, stop);
+        if (entry.metafile) listed.push_back(entry.file);
+    auto files = installer.fetch_metafiles(folder, listed, stop);
+    Metafiles found;
+    for (std::size_t i = 0; i < listed.size(); ++i) {
+        if (!files[i]) continue;
+        found.paths.push_back(std::move(listed[i]));
+        found.files.push_back(*std::move(files[i]));
+    }
     return found;
 }
 
@@ -101,7 +107,8 @@ std::vector<packwiz::unsup::FlavorGroup> flavor_groups(const packwiz::Installer&
                                                        const std::stop_token& stop) {
     auto [resolution, files] = read_flavors(installer, options.pack_url, stop);
     const packwiz::Manifest last = with_modpack_errors([&] { return packwiz::Manifest::load(options.manifest_path); });
-    const std::set<std::string> ids = packwiz::choose_flavors(resolution, files, options.flavors, {last, options.game_dir}).ids;
+    const std::set<std::string> ids =
+        packwiz::choose_flavors(resolution, files, options.flavors, {last, options.game_dir}).ids;
     for (packwiz::unsup::FlavorGroup& group : resolution.groups)
         for (packwiz::unsup::FlavorChoice& choice : group.choices) choice.chosen = ids.contains(choice.id);
     return std::move(resolution.groups);
