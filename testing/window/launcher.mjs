@@ -12,7 +12,7 @@
 //
 // Run it with `./test window`, or after a build with `node --test testing/window`. VORNICK_BINARY names another
 // executable. Everything that was started ends with the test; a failed test prints what the launcher said.
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import fs from 'node:fs'
 import net from 'node:net'
@@ -66,6 +66,7 @@ export async function startDesktop(t, { services = {}, files = {}, manager = fal
     }
     fs.closeSync(output)
     if (!t.passed) console.error(fs.readFileSync(log, 'utf8'))
+    spawnSync('fusermount', ['-uzq', path.join(runtime, 'doc')]) // a desktop's portal leaves its documents mounted there
     for (const folder of [home, runtime]) fs.rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   })
 
