@@ -7,7 +7,7 @@ import { activeAccount, useAccounts } from '../state/accounts'
 import { deleteInstance, patchInstance, refreshModStatus, useInstances } from '../state/instances'
 import { cancelOperation, isInUse, launchInstance, stopGame, useOperations } from '../state/operations'
 import { setPackLocked, workOnPack } from '../state/packs'
-import { patchSettings, useSettings } from '../state/settings'
+import { changeFolders, patchSettings, useSettings } from '../state/settings'
 import { usePendingChanges } from '../state/shares'
 import { openInstanceSettings, showError, showView, useUi } from '../state/ui'
 import { useNative } from '../state/useNative'
@@ -48,7 +48,7 @@ export function InstancesPage() {
         workingIds={working}
         installingId={installingId}
         accountName={accountName}
-        onSaveFolders={instance_folders => patchSettings({ instance_folders })}
+        onChangeFolders={change => void changeFolders(change)}
         onSaveInstance={patchInstance}
         onSelect={showInstance}
         onOpenSettings={openInstanceSettings}

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { LauncherSettings } from '../native/records'
+import type { InstanceFolder, LauncherSettings } from '../native/records'
 import { call } from '../native/transport'
 import { RecordEditor } from './recordEditor'
 import { showError } from './ui'
@@ -26,5 +26,12 @@ export function receiveSettings(settings: LauncherSettings) {
 
 /** The only way to change settings: shows the change at once and saves it. */
 export const patchSettings = (fields: Partial<LauncherSettings>) => editor?.patch(fields)
+
+/** Changes the instance list's folders as they are by now: an import may have made one that is not shown yet. */
+export async function changeFolders(change: (folders: InstanceFolder[]) => InstanceFolder[]) {
+  await call('get_settings').then(receiveSettings, () => {})
+  const settings = getSettings()
+  if (settings) await patchSettings({ instance_folders: change(settings.instance_folders) })
+}
 
 export const flushSettings = async () => (await editor?.flush()) ?? true

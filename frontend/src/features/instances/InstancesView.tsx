@@ -30,7 +30,7 @@ export interface InstancesViewProps {
   installingId: string | null
   /** The name of the account that plays. */
   accountName: string | null
-  onSaveFolders: (folders: InstanceFolder[]) => void
+  onChangeFolders: (change: (folders: InstanceFolder[]) => InstanceFolder[]) => void
   onSaveInstance: (id: string, fields: Partial<Instance>) => void
   /** Selects and shows the play view. */
   onSelect: (id: string) => void
@@ -46,7 +46,7 @@ export interface InstancesViewProps {
 }
 
 export function InstancesView(props: InstancesViewProps) {
-  const { folders, selectedId, runningIds, maintainingIds, workingIds, installingId, onSaveFolders, onAdd } = props
+  const { folders, selectedId, runningIds, maintainingIds, workingIds, installingId, onChangeFolders, onAdd } = props
   const { onSaveInstance, onSelect, onOpenSettings, onShare, onExport } = props
   const t = useTranslate()
   const [compact, setCompact] = useCompactMode()
@@ -82,16 +82,16 @@ export function InstancesView(props: InstancesViewProps) {
   const inUse = (id: string) => [runningIds, maintainingIds, workingIds].some(ids => ids.has(id))
 
   const changeFolder = (id: string, fields: Partial<InstanceFolder>) =>
-    onSaveFolders(folders.map(folder => (folder.id === id ? { ...folder, ...fields } : folder)))
+    onChangeFolders(all => all.map(folder => (folder.id === id ? { ...folder, ...fields } : folder)))
   const addFolder = () => {
     const folder = newFolder(t('instances.newFolder'))
-    onSaveFolders([...folders, folder])
+    onChangeFolders(all => [...all, folder])
     setRenaming(folder.id)
     return folder.id
   }
   const deleteFolder = (id: string) => {
     for (const instance of props.instances) if (instance.folder_id === id) onSaveInstance(instance.id, { folder_id: null })
-    onSaveFolders(folders.filter(folder => folder.id !== id))
+    onChangeFolders(all => all.filter(folder => folder.id !== id))
   }
   const inOrder = [sections.featured, sections.unfiled, ...sections.folders.map(section => section.instances)].flat()
   /** These draw at once; the others follow while the view fades in. */

@@ -181,7 +181,7 @@ function TourRow({ onReplay }: { onReplay: () => void }) {
   )
 }
 
-function ResetRow({ settings, save, defaults }: Pick<Props, 'settings' | 'save' | 'defaults'>) {
+function ResetRow({ save, defaults }: Pick<Props, 'save' | 'defaults'>) {
   const t = useTranslate()
   return (
     <ActionRow title={t('settings.resetAll.title')} hint={t('settings.resetAll.hint')}>
@@ -189,7 +189,7 @@ function ResetRow({ settings, save, defaults }: Pick<Props, 'settings' | 'save' 
         title={t('settings.resetAll.buttonTitle')}
         disabled={!defaults}
         confirm={t('settings.resetAll.confirm')}
-        onConfirm={() => defaults && save(resetAll(defaults, settings))}
+        onConfirm={() => defaults && save(resetAll(defaults))}
       >
         {t('settings.resetAll.button')}
       </ConfirmButton>

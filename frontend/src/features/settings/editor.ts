@@ -19,7 +19,4 @@ export function settingsEditor(
 }
 
 /** Everything but what the user has made or the launcher remembers by itself. */
-export const resetAll = (
-  defaults: LauncherSettings,
-  { selected_instance, instance_folders, last_version }: LauncherSettings,
-): LauncherSettings => ({ ...defaults, selected_instance, instance_folders, last_version })
+export const resetAll = ({ selected_instance, instance_folders, last_version, ...rest }: LauncherSettings) => rest
