@@ -70,23 +70,24 @@ void Bridge::install(WebKitUserContentManager* manager) {
 }
 
 void Bridge::connect(WebKitWebView* view) {
-    view_ = view;
+    g_set_weak_pointer(&view_, view);
     events_.on_added([this] { on_main_thread([this] { send_events(); }); });
 }
 
 void Bridge::receive(JSCValue* message, WebKitScriptMessageReply* reply) {
-    const auto promise = std::make_shared<Promise>(reply, jsc_value_get_context(message));
-    const char* address = webkit_web_view_get_uri(view_);
+    // Whoever lets go of it last, it is released on this thread.
+    const std::shared_ptr<Promise> promise(new Promise(reply, jsc_value_get_context(message)),
+                                           [](Promise* last) { on_main_thread([last] { delete last; }); });
+    const char* address = view_ ? webkit_web_view_get_uri(view_) : nullptr;
     if (!address || !is_page(address) || !jsc_value_is_array(message))
         return promise->settle({false, "only the launcher's own page may call it"});
-    // `promise` moves along, so that it is only ever released on this thread.
-    dispatcher_.call(text_at(message, 0), text_at(message, 1), [promise](Outcome outcome) mutable {
-        on_main_thread([promise = std::move(promise), outcome = std::move(outcome)] { promise->settle(outcome); });
+    dispatcher_.call(text_at(message, 0), text_at(message, 1), [promise](Outcome outcome) {
+        on_main_thread([promise, outcome = std::move(outcome)] { promise->settle(outcome); });
     });
 }
 
 void Bridge::send_events() {
-    if (sending_) return;
+    if (sending_ || !view_) return;
     const std::string batch = events_.take();
     if (batch.empty()) return;
     sending_ = true;

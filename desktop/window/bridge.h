@@ -22,8 +22,8 @@ private:
 
     Dispatcher& dispatcher_;
     Events& events_;
-    WebKitWebView* view_ = nullptr;
-    bool sending_ = false;  // the page has not taken the last events yet
+    WebKitWebView* view_ = nullptr;  // again once it is gone: events go on until the launcher has ended
+    bool sending_ = false;           // the page has not taken the last events yet
 };
 
 // Whether an address is that of the page itself, with or without a fragment.
