@@ -3,8 +3,8 @@
 to_build=(g++ ccache cmake ninja-build pkg-config libcurl4-openssl-dev libssl-dev libsodium-dev libsecret-1-dev libarchive-dev
   zlib1g-dev libsqlite3-dev libicu-dev libfmt-dev nlohmann-json3-dev libtomlplusplus-dev libwebkit2gtk-4.1-dev libdbusmenu-glib-dev
   libbrotli-dev libgit2-dev)
-to_run=(libgl1-mesa-dri xdg-utils ca-certificates)
-to_test=(doctest-dev default-jdk-headless webkit2gtk-driver xvfb dbus-daemon openbox xdotool
+to_run=(libgl1-mesa-dri xdg-utils ca-certificates fonts-noto-color-emoji)
+to_test=(doctest-dev default-jdk-headless webkit2gtk-driver xvfb weston dbus-daemon openbox xdotool
   x11-utils libglib2.0-bin python3-gi gir1.2-gtk-3.0 signify-openbsd git unzip)
 to_bench=(aria2 curl zip) # what downloads and archives are compared with
 
