@@ -10,6 +10,7 @@
 #include "desktop/desktop_entry.h"
 #include "desktop/end_signals.h"
 #include "desktop/launch.h"
+#include "desktop/window/backdrop.h"
 #include "desktop/window/main_thread.h"
 #include "desktop/window/page_files.h"
 #include "desktop/window/tray.h"
@@ -39,9 +40,10 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr int failed_start = 101;
+constexpr int not_taken = 1;  // a start that came too late for the running launcher; GApplication's answer as well
 
-bool restarts = false;
 fs::path program;
+GtkWidget* failure = nullptr;  // the message that this launcher cannot start
 
 int fail(const std::string& message) {
     std::fprintf(stderr, "%s\n", message.c_str());
@@ -51,11 +53,11 @@ int fail(const std::string& message) {
 // Who started the launcher from a menu sees no terminal.
 [[noreturn]] void end_start(const std::string& message) {
     const int code = fail(message);
-    GtkWidget* dialog = gtk_message_dialog_new(nullptr, GTK_DIALOG_MODAL, GTK_MESSAGE_ERROR, GTK_BUTTONS_CLOSE,
-                                               "Vornick Launcher cannot start");
-    gtk_window_set_title(GTK_WINDOW(dialog), "Vornick Launcher");
-    gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(dialog), "%s", message.c_str());
-    gtk_dialog_run(GTK_DIALOG(dialog));
+    failure = gtk_message_dialog_new(nullptr, GTK_DIALOG_MODAL, GTK_MESSAGE_ERROR, GTK_BUTTONS_CLOSE,
+                                     "Vornick Launcher cannot start");
+    gtk_window_set_title(GTK_WINDOW(failure), "Vornick Launcher");
+    gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(failure), "%s", message.c_str());
+    gtk_dialog_run(GTK_DIALOG(failure));
     std::_Exit(code);  // else the window, if there is one by now, would keep the process running
 }
 
@@ -106,6 +108,7 @@ public:
                                      {"Hide to tray", [this] { window_.hide(); }},
                                      {},
                                      {"Quit", [this] { window_.quit(); }}}) {
+        follow_dark_style(g_application_get_dbus_connection(G_APPLICATION(application)));
         seed_instances(state_.launcher.instances);
         quietly([this] {  // before any command works on instances
             Vornick_core::find_moved_packs(state_.launcher);
@@ -114,7 +117,7 @@ public:
         gtk_window_set_icon(window_.gtk(), icon_);
         window_.on_close([this] { return tray_.visible() && settings().close_to_tray; });
         state_.in_order.post([this] { follow_running_games(state_); });
-        state_.side_by_side.post(register_links_quietly);
+        state_.side_by_side.post([] { quietly(install_desktop_entry); });
         state_.side_by_side.post([this] {
             quietly([this] {
                 state_.launcher.instances.finish_removals();
@@ -128,8 +131,9 @@ public:
     void start(std::span<const std::string> arguments, const fs::path& folder) {
         if (auto input = read_startup(arguments, folder)) state_.startup_input.add(std::move(*input));
     }
-    void show() { window_.show(); }
-    void close() { window_.quit(); }
+    bool show() { return window_.show(); }
+    void close(bool restarts = false) { window_.quit(restarts); }
+    bool restarts() const { return window_.restarts(); }
     void end() { state_.background.quit(); }  // after the window has gone
 
 private:
@@ -145,12 +149,6 @@ private:
             work();
         } catch (const std::exception&) {}
     }
-    static void register_links_quietly() {
-        try {
-            register_links();
-        } catch (const std::exception&) {  // links then open elsewhere
-        }
-    }
 
     AppState state_;
     Window window_;  // first, since the page loads while the rest is made
@@ -165,9 +163,13 @@ int command_line(GApplication* application, GApplicationCommandLine* line, gpoin
     int count = 0;
     g_auto(GStrv) raw = g_application_command_line_get_arguments(line, &count);
     const std::vector<std::string> arguments(raw, raw + count);
+    if (failure) {
+        gtk_window_present(GTK_WINDOW(failure));
+        return failed_start;
+    }
     try {
         if (launcher) {
-            launcher->show();
+            if (!launcher->show()) return not_taken;
             launcher->start(arguments, g_application_command_line_get_cwd(line));
         } else {
             launcher.emplace(GTK_APPLICATION(application), *static_cast<bool*>(automation));
@@ -223,17 +225,24 @@ int run(int argc, char** argv) {
     program = fs::read_symlink("/proc/self/exe");
     ensure_utf8();  // GTK takes the locale from the environment
     bool automation = std::find(argv, argv + argc, std::string_view("--automation")) != argv + argc;
-    GtkApplication* application =
-        gtk_application_new(base::service("application-id").c_str(), G_APPLICATION_HANDLES_COMMAND_LINE);
+    const std::string id = base::service("application-id");
+    g_set_prgname(id.c_str());  // by which desktops find the entry, and so name and icon, that belong to a window
+    GtkApplication* application = gtk_application_new(id.c_str(), G_APPLICATION_HANDLES_COMMAND_LINE);
     GApplicationClass* functions = G_APPLICATION_GET_CLASS(application);
     gtk_startup = std::exchange(functions->startup, startup);
     functions->local_command_line = leave_arguments;
     g_signal_connect(application, "command-line", G_CALLBACK(command_line), &automation);
     const int code = g_application_run(G_APPLICATION(application), argc, argv);
-    if (launcher) launcher->end();
-    if (!restarts) return code;
-    // With the same options, but without what the first start asked for.
-    argv[std::find_if(argv + 1, argv + argc, [](const char* argument) { return *argument != '-'; }) - argv] = nullptr;
+    if (launcher) {
+        launcher->end();
+        if (!launcher->restarts()) return code;
+        // With the same options, but without what the first start asked for.
+        *std::find_if(argv + 1, argv + argc, [](const char* argument) { return *argument != '-'; }) = nullptr;
+    } else {
+        const bool handed_over = g_application_get_is_registered(G_APPLICATION(application)) &&
+                                 g_application_get_is_remote(G_APPLICATION(application));
+        if (!handed_over || code != not_taken) return code;
+    }
     execv(program.c_str(), argv);
     return fail("could not start again");
 }
@@ -241,10 +250,7 @@ int run(int argc, char** argv) {
 const fs::path& program_path() { return program; }
 
 void restart() {
-    on_main_thread([] {
-        restarts = true;
-        launcher->close();
-    });
+    on_main_thread([] { launcher->close(true); });
 }
 
 }  // namespace desktop

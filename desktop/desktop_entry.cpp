@@ -3,6 +3,7 @@
 #include "base/file.h"
 #include "base/folders.h"
 #include "base/services.h"
+#include "desktop/window/page_files.h"
 
 #include <fmt/format.h>
 #include <gio/gdesktopappinfo.h>
@@ -30,24 +31,32 @@ std::string quoted(const fs::path& path) {
     return text + '"';
 }
 
+void replace_if_other(const fs::path& file, const std::string& content) {
+    if (base::read_file_if_present(file) == content) return;
+    base::create_folders(file.parent_path());
+    base::replace_file(file, content);
+}
+
 }  // namespace
 
-void register_links() {
+void install_desktop_entry() {
     const auto data = base::data_home();
     if (!data) return;
-    const fs::path file = *data / "applications" / (base::service("application-id") + ".desktop");
+    const std::string id = base::service("application-id");
+    const fs::path file = *data / "applications" / (id + ".desktop");
+    const fs::path icon = *data / "icons" / (id + ".png");
+    replace_if_other(icon, *page_file("/Vornick-logo.png"));
     const std::string entry = fmt::format(R"([Desktop Entry]
 Type=Application
 Name=Vornick Launcher
+Icon={}
 Categories=Game;
 Exec={} %u
 MimeType={};
+StartupNotify=true
 )",
-                                          quoted(fs::read_symlink("/proc/self/exe")), link_type);
-    if (base::read_file_if_present(file) != entry) {
-        base::create_folders(file.parent_path());
-        base::replace_file(file, entry);
-    }
+                                          icon.string(), quoted(fs::read_symlink("/proc/self/exe")), link_type);
+    replace_if_other(file, entry);
     g_autoptr(GAppInfo) current = g_app_info_get_default_for_type(link_type, FALSE);
     g_autoptr(GDesktopAppInfo) own = g_desktop_app_info_new_from_filename(file.c_str());
     if (own && !(current && g_app_info_equal(current, G_APP_INFO(own))))

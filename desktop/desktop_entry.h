@@ -2,7 +2,7 @@
 
 namespace desktop {
 
-// Makes "vornick:" links open in this launcher, for the current user.
-void register_links();
+// Tells the current user's desktop of this launcher: its name and icon, and that "vornick:" links open in it.
+void install_desktop_entry();
 
 }  // namespace desktop

@@ -4,7 +4,11 @@
 
 namespace desktop {
 
-// A folder, a file or a web address, in the program that the user's system has for it.
+// An address in the program that the user's system has for it, which comes to the front. On the window's thread. Throws
+// when there is none.
+void open_address(const std::string& address);
+
+// A folder, a file or a web address, likewise. On any thread.
 void open_with_system(const std::string&);
 
 }  // namespace desktop

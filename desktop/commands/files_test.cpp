@@ -2,6 +2,7 @@
 #include "testing/wait.h"
 
 #include <doctest/doctest.h>
+#include <glib.h>
 
 #include <cstdlib>
 #include <thread>
@@ -28,7 +29,10 @@ struct FilesPage : TestPage {
 
     fs::path opens(std::string_view command, const std::string& arguments) {
         REQUIRE(call(command, arguments) == "null");
-        testing::wait_until([&] { return fs::exists(opened); });
+        testing::wait_until([&] {
+            g_main_context_iteration(nullptr, FALSE);  // programs are started on the window's thread
+            return fs::exists(opened);
+        });
         const std::string what = base::read_file(opened);
         fs::remove(opened);
         return what;

@@ -2,7 +2,7 @@
 
 #include "desktop/calls/window.h"
 #include "desktop/commands/all.h"
-#include "desktop/end_signals.h"
+#include "desktop/open.h"
 
 #include <stdexcept>
 
@@ -17,6 +17,7 @@ void window_restore(Window& window, const call::WindowRestore&) { window.show();
 void window_toggle_maximized(Window& window, const call::WindowToggleMaximized&) { window.toggle_maximized(); }
 bool window_is_maximized(Window& window, const call::WindowIsMaximized&) { return window.is_maximized(); }
 void window_close(Window& window, const call::WindowClose&) { window.close(); }
+void window_saved(Window& window, const call::WindowSaved& args) { window.page_saved(args.closing, args.saved); }
 void window_drag(Window& window, const call::WindowDrag&) { window.begin_move(); }
 
 using PathAnswer = Answer<std::optional<std::string>>;
@@ -50,25 +51,20 @@ void pick_path(Window& window, const call::PickPath& args, PathAnswer answer) {
 }
 
 // Only what belongs to a browser, mail or telephone program: a file or another scheme could start anything.
-void open_url(Window& window, const call::OpenUrl& args) {
+void open_url(Window&, const call::OpenUrl& args) {
     g_autofree char* scheme = g_uri_parse_scheme(args.url.c_str());
     const auto is = [&](const char* allowed) { return scheme && g_ascii_strcasecmp(scheme, allowed) == 0; };
     if (!is("http") && !is("https") && !is("mailto") && !is("tel"))
         throw std::runtime_error("not allowed to open this address: " + args.url);
-    g_autoptr(GError) error = nullptr;
-    g_autoptr(GdkAppLaunchContext) context =
-        gdk_display_get_app_launch_context(gtk_widget_get_display(GTK_WIDGET(window.gtk())));
-    block_end_signals(false);  // the other program is to heed them
-    const bool opened = g_app_info_launch_default_for_uri(args.url.c_str(), G_APP_LAUNCH_CONTEXT(context), &error);
-    block_end_signals(true);
-    if (!opened) throw std::runtime_error(error->message);
+    open_address(args.url);
 }
 
 }  // namespace
 
 Commands window_commands() {
-    return {app_version, window_minimize, window_restore, window_toggle_maximized, window_is_maximized, window_close,
-            window_drag, pick_path,       open_url};
+    return {app_version,         window_minimize, window_restore, window_toggle_maximized,
+            window_is_maximized, window_close,    window_saved,   window_drag,
+            pick_path,           open_url};
 }
 
 }  // namespace desktop

@@ -1,5 +1,7 @@
 #include "desktop/window/tray.h"
 
+#include <gdk/gdkwayland.h>
+
 #include <string_view>
 #include <utility>
 
@@ -23,6 +25,7 @@ constexpr char description[] = R"xml(<node><interface name="org.kde.StatusNotifi
 <property name="Menu" type="o" access="read"/>
 <method name="Activate"><arg type="i" direction="in"/><arg type="i" direction="in"/></method>
 <method name="SecondaryActivate"><arg type="i" direction="in"/><arg type="i" direction="in"/></method>
+<method name="ProvideXdgActivationToken"><arg type="s" direction="in"/></method>
 <method name="ContextMenu"><arg type="i" direction="in"/><arg type="i" direction="in"/></method>
 <method name="Scroll"><arg type="i" direction="in"/><arg type="s" direction="in"/></method>
 <signal name="NewIcon"/><signal name="NewTitle"/><signal name="NewStatus"><arg type="s"/></signal>
@@ -65,6 +68,15 @@ DbusmenuServer* serve_menu(const std::vector<TrayItem>& items) {
     dbusmenu_server_set_root(server, root);
     g_object_unref(root);
     return server;
+}
+
+// Before a click, or the choice of an item, a panel hands over what Wayland wants to see before it lets the launcher
+// bring its window to the front.
+void allow_focus(GVariant* arguments) {
+    GdkDisplay* display = gdk_display_get_default();
+    const char* token = nullptr;
+    g_variant_get(arguments, "(&s)", &token);
+    if (GDK_IS_WAYLAND_DISPLAY(display)) gdk_wayland_display_set_startup_notification_id(display, token);
 }
 
 }  // namespace
@@ -119,9 +131,11 @@ GVariant* Tray::property(GDBusConnection*, const char*, const char*, const char*
     return g_variant_new_object_path(menu_path);
 }
 
-void Tray::method(GDBusConnection*, const char*, const char*, const char*, const char* name, GVariant*,
+void Tray::method(GDBusConnection*, const char*, const char*, const char*, const char* name, GVariant* arguments,
                   GDBusMethodInvocation* call, gpointer self) {
-    if (std::string_view(name) == "Activate") static_cast<Tray*>(self)->clicked_();
+    const std::string_view asked = name;
+    if (asked == "Activate") static_cast<Tray*>(self)->clicked_();
+    if (asked == "ProvideXdgActivationToken") allow_focus(arguments);
     g_dbus_method_invocation_return_value(call, nullptr);
 }
 

@@ -8,12 +8,28 @@
 #include "desktop/window/main_thread.h"
 #include "desktop/window/web_view.h"
 
+#include <gdk/gdkwayland.h>
+
+#include <utility>
+
 namespace desktop {
 
 namespace {
 
 std::vector<std::filesystem::path> image_folders(const std::filesystem::path& root) {
     return {root / "instances", root / "shared/skins", root / "thumbnails", root / "image-cache"};
+}
+
+// Whether a window of this size and a panel have room on every screen: nobody knows on which one it will open. Where it
+// is larger, its title bar may be out of reach.
+bool fits(GdkDisplay* display, int width, int height) {
+    constexpr int panel = 48;
+    for (int i = 0; i < gdk_display_get_n_monitors(display); ++i) {
+        GdkRectangle screen;
+        gdk_monitor_get_geometry(gdk_display_get_monitor(display, i), &screen);
+        if (screen.width < width || screen.height < height + panel) return false;
+    }
+    return true;
 }
 
 }  // namespace
@@ -28,9 +44,16 @@ Window::Window(GtkApplication* application, AppState& state, std::string_view th
     GtkWidget* title_bar = gtk_fixed_new();
     gtk_widget_set_no_show_all(title_bar, TRUE);
     gtk_window_set_titlebar(window_, title_bar);
-    gtk_window_set_default_size(window_, 1200, 780);
+    constexpr int width = 1200, height = 780, least_width = 1000, least_height = 640;
+    if (fits(gdk_display_get_default(), width, height)) {
+        gtk_window_set_default_size(window_, width, height);
+    } else {
+        gtk_window_set_default_size(window_, least_width, least_height);  // once it is no longer maximised
+        gtk_window_maximize(window_);
+    }
     gtk_window_set_position(window_, GTK_WIN_POS_CENTER);
-    gtk_widget_set_size_request(GTK_WIDGET(view_), 1000, 640);  // of the view: the window's own would count the shadow
+    // Of the view: the window's own would count the shadow.
+    gtk_widget_set_size_request(GTK_WIDGET(view_), least_width, least_height);
     gtk_container_add(GTK_CONTAINER(window_), GTK_WIDGET(view_));
     const GdkRGBA color = paint_backdrop(theme);  // also takes away the frame, which the window's size would include
     webkit_web_view_set_background_color(view_, &color);
@@ -43,10 +66,10 @@ Window::Window(GtkApplication* application, AppState& state, std::string_view th
 }
 
 void Window::watch_window(AppState& state) {
+    g_object_add_weak_pointer(G_OBJECT(window_), reinterpret_cast<gpointer*>(&window_));
     const auto closing = +[](GtkWidget*, GdkEvent*, gpointer self) -> gboolean {
         auto* window = static_cast<Window*>(self);
         const bool stays = !window->quits_ && window->hides_on_close_ && window->hides_on_close_();
-        if (!stays && window->page_has_saved_) return FALSE;
         window->hide();
         if (!stays) window->let_page_save();
         return TRUE;
@@ -57,6 +80,11 @@ void Window::watch_window(AppState& state) {
         static_cast<AppState*>(data)->events.emit(event::window_resized, gtk_window_is_maximized(window));
     };
     g_signal_connect(window_, "notify::is-maximized", G_CALLBACK(maximized), &state);
+
+    const auto activated = +[](GtkWindow* window, GParamSpec*, gpointer self) {
+        if (gtk_window_is_active(window)) static_cast<Window*>(self)->minimized_ = false;  // the user has restored it
+    };
+    g_signal_connect(window_, "notify::is-active", G_CALLBACK(activated), this);
 }
 
 void Window::watch_view(AppState& state) {
@@ -76,23 +104,34 @@ void Window::watch_view(AppState& state) {
 
 void Window::let_page_save() {
     constexpr unsigned patience = 2000;  // milliseconds: a page that hangs does not keep the launcher open
-    page_has_saved_ = true;
-    events_.emit(event::window_closing, patience);
-    on_main_thread_after(patience, [this] {
-        if (page_has_saved_) close();
-    });
+    closing_ = ++closings_;
+    events_.emit(event::window_closing, *closing_);
+    on_main_thread_after(patience, [this, closing = *closing_] { page_saved(closing, true); });
 }
 
-void Window::show() {
-    quits_ = page_has_saved_ = false;
+void Window::page_saved(std::uint32_t closing, bool saved) {
+    if (closing != closing_) return;  // the window was wanted again meanwhile
+    if (saved) gtk_widget_destroy(GTK_WIDGET(window_));
+    else show();
+}
+
+bool Window::show() {
+    if (!window_) return false;
+    quits_ = restarts_ = false;
+    closing_.reset();
+    if (std::exchange(minimized_, false)) hide();  // Wayland has no way to undo it, but shows a hidden window anew
     gtk_widget_show(GTK_WIDGET(window_));
     gtk_window_deiconify(window_);
     gtk_window_present(window_);
+    return true;
 }
 
 void Window::hide() { gtk_widget_hide(GTK_WIDGET(window_)); }
 
-void Window::minimize() { gtk_window_iconify(window_); }
+void Window::minimize() {
+    minimized_ = GDK_IS_WAYLAND_DISPLAY(gtk_widget_get_display(GTK_WIDGET(window_)));
+    gtk_window_iconify(window_);
+}
 
 void Window::toggle_maximized() { is_maximized() ? gtk_window_unmaximize(window_) : gtk_window_maximize(window_); }
 
@@ -100,9 +139,10 @@ bool Window::is_maximized() const { return gtk_window_is_maximized(window_); }
 
 void Window::close() { gtk_window_close(window_); }
 
-void Window::quit() {
+void Window::quit(bool restarts) {
     quits_ = true;
-    if (!page_has_saved_) close();
+    restarts_ = restarts;
+    if (!closing_) close();
 }
 
 void Window::begin_move() {

@@ -8,7 +8,9 @@
 #include <gtk/gtk.h>
 #include <webkit2/webkit2.h>
 
+#include <cstdint>
 #include <functional>
+#include <optional>
 #include <string_view>
 
 namespace desktop {
@@ -21,14 +23,18 @@ public:
     // WebKitWebDriver can drive the page.
     Window(GtkApplication*, AppState&, std::string_view theme, bool automation);
 
-    void show();  // also from the tray or the task bar, with the focus
+    // Also from the tray or the task bar, with the focus. Whatever was to end or restart the launcher is called off.
+    // False when the window is gone and the launcher about to end.
+    bool show();
     void hide();
     void minimize();
     void toggle_maximized();
     bool is_maximized() const;
-    void close();       // as the user's own closing: the first time, the page may save before
-    void quit();        // the same, never into the tray
-    void begin_move();  // follows the pointer while its button is held
+    void close();                      // as the user's own closing: the page may save before
+    void quit(bool restarts = false);  // the same, never into the tray
+    bool restarts() const { return restarts_; }
+    void page_saved(std::uint32_t closing, bool saved);  // the page's answer to that event
+    void begin_move();                                   // follows the pointer while its button is held
 
     // Asked when the window is about to close; true keeps it, hidden.
     void on_close(std::function<bool()> hides) { hides_on_close_ = std::move(hides); }
@@ -46,12 +52,15 @@ private:
     PageScheme scheme_;
     Dispatcher dispatcher_;
     Bridge bridge_;
-    GtkWindow* window_;
+    GtkWindow* window_;  // null once it is gone
     WebKitWebView* view_;
     GdkEventButton last_press_{};
     std::function<bool()> hides_on_close_;
     bool quits_ = false;
-    bool page_has_saved_ = false;
+    bool restarts_ = false;
+    bool minimized_ = false;                // under Wayland, which does not tell
+    std::optional<std::uint32_t> closing_;  // the window is hidden, and closes as soon as the page has saved
+    std::uint32_t closings_ = 0;
 };
 
 }  // namespace desktop

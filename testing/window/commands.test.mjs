@@ -186,11 +186,14 @@ async function startSite(t) {
 
 /** Notes what the launcher opens in place of opening it. */
 function catchOpened(desktop) {
-  const folder = path.join(desktop.home, 'programs')
-  const opened = path.join(folder, 'opened')
-  fs.mkdirSync(folder)
-  fs.writeFileSync(path.join(folder, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${opened}'\n`, { mode: 0o755 })
-  desktop.env.PATH = `${folder}:${desktop.env.PATH}`
+  const folder = path.join(desktop.env.XDG_DATA_HOME, 'applications')
+  const opened = path.join(desktop.home, 'opened')
+  const program = path.join(desktop.home, 'program')
+  const types = ['x-scheme-handler/http', 'inode/directory']
+  fs.writeFileSync(program, `#!/bin/sh\necho "$1" >> '${opened}'\n`, { mode: 0o755 })
+  fs.mkdirSync(folder, { recursive: true })
+  fs.writeFileSync(path.join(folder, 'program.desktop'), `[Desktop Entry]\nType=Application\nName=Program\nExec="${program}" %u\nMimeType=${types.join(';')};\n`)
+  fs.writeFileSync(path.join(folder, 'mimeapps.list'), `[Default Applications]\n${types.map((type) => `${type}=program.desktop\n`).join('')}`)
   return () => (fs.existsSync(opened) ? fs.readFileSync(opened, 'utf8') : '')
 }
 
@@ -221,7 +224,7 @@ test('commands for packs, accounts, skins, settings and the launcher itself', as
   await app.waitUntilGone('[role=dialog]')
   assert.equal(await app.inPage(() => window.harmed), null)
   assert.ok((await app.address()).startsWith('page://launcher/'), 'the page is still there')
-  assert.equal(opened(), '')
+  await until('the one link that may open', () => opened() === `${site}/page\n`)
 
   const say = await talkTo(app)
   await say('modpack status', 'Plain is not a modpack instance.')
@@ -279,7 +282,7 @@ test('commands for packs, accounts, skins, settings and the launcher itself', as
   await say('app version', 'Vornick Launcher 0.7.0')
   await say('app check-update', 'Update available: v9.1.0 (run /app update)')
   await say('app update', /^The download page of v9\.1\.0 opens/)
-  await until('the page', () => opened() === `${site}/get\n`)
+  await until('the page', () => opened().endsWith(`${site}/get\n`))
   await say('instance open plain')
   await until('the folder', () => opened().endsWith('/instances/plain/minecraft\n'))
   await say('app upload-log', 'There is no log yet. It begins with the first game.')

@@ -5,12 +5,6 @@ import path from 'node:path'
 import { test } from 'node:test'
 import { binary, startDesktop, startLauncher, until } from './launcher.mjs'
 
-const processOf = async (app) => {
-  const bus = ['--dest', 'org.freedesktop.DBus', '--object-path', '/org/freedesktop/DBus']
-  const method = ['--method', 'org.freedesktop.DBus.GetConnectionUnixProcessID', 'org.vornick.Launcher']
-  return Number((await app.run('gdbus', ['call', '--session', ...bus, ...method])).out.match(/uint32 (\d+)/)[1])
-}
-
 const tree = (id) => {
   const children = (task) => fs.readFileSync(`/proc/${id}/task/${task}/children`, 'utf8').split(' ').filter(Boolean)
   return [id, ...fs.readdirSync(`/proc/${id}/task`).flatMap(children).map(Number).flatMap(tree)]
@@ -31,11 +25,29 @@ test('the text of a focused field is saved when the session ends', async (t) => 
       }),
     )
     for (const key of signal) await app.press(key)
-    const launcher = await processOf(app)
+    const launcher = await app.launcherId()
     for (const id of tree(launcher)) process.kill(id, signal) // a session ends all of them at once
     await until('its end', () => !fs.existsSync(`/proc/${launcher}/exe`))
     assert.equal(JSON.parse(fs.readFileSync(path.join(app.data, 'settings.json'))).post_exit_command, signal)
   }
+})
+
+test('a window that is wanted again while it closes stays', async (t) => {
+  const app = await startLauncher(t)
+  await app.waitFor('main')
+  await app.inPage(() => {
+    window.closings = 0
+    window.native.on('window://closing', () => {
+      window.closings++
+      window.native.call('window_restore') // as a further start does
+    })
+  })
+  await app.call('window_close')
+  await until('the closing', () => app.inPage(() => window.closings))
+  await until('the window', app.isShown)
+  await new Promise((passed) => setTimeout(passed, 2100)) // as long as it waits for a page that hangs
+  assert.ok(await app.isShown())
+  assert.equal(await app.inPage(() => window.closings), 1)
 })
 
 test('damaged settings and accounts are named, and set aside by the next change', async (t) => {
@@ -51,11 +63,14 @@ test('damaged settings and accounts are named, and set aside by the next change'
 test('a second launcher on the same data folder, in another session, says that it cannot start', async (t) => {
   const app = await startLauncher(t)
   await app.waitFor('main')
-  const second = app.spawn(binary, [], { env: { ...app.env, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/none' } })
-  const message = await until('the message', async () => (await app.run('xdotool', ['search', '--name', '^Vornick Launcher$'])).out.trim().split('\n')[1])
-  assert.ok(message)
-  assert.match(app.log(), /^It is already running, in another session, with the data folder/m)
-  await app.run('xdotool', ['windowfocus', '--sync', message, 'key', 'Return'])
+  const session = await startDesktop(t, { env: { XDG_DATA_HOME: app.env.XDG_DATA_HOME } })
+  const second = session.spawn(binary)
+  const messages = async () => (await session.run('xdotool', ['search', '--onlyvisible', '--name', '^Vornick Launcher$'])).out.trim()
+  const message = await until('the message', messages)
+  assert.match(session.log(), /^It is already running, in another session, with the data folder/m)
+  assert.equal((await session.run(binary)).code, 101, 'a further start')
+  assert.equal(await messages(), message, 'there is no second window')
+  await session.run('xdotool', ['windowfocus', '--sync', message, 'key', 'Return'])
   await until('its end', () => second.exitCode !== null)
   assert.equal(second.exitCode, 101)
 })

@@ -43,9 +43,10 @@ export async function until(what, attempt) {
  * @param options.services  entries that take the place of those in services.json
  * @param options.files     files below the data home, by path
  * @param options.manager   start a window manager: maximising and minimising need one
+ * @param options.wayland   a small Wayland screen, 1280 x 720, in which the launcher then opens
  * @param options.bus       false for a session without D-Bus
  */
-export async function startDesktop(t, { services = {}, files = {}, manager = false, bus = true, env = {} } = {}) {
+export async function startDesktop(t, { services = {}, files = {}, manager = false, wayland = false, bus = true, env = {} } = {}) {
   const home = fs.mkdtempSync(path.join(os.tmpdir(), 'vornick window größe 日本 '))
   const runtime = fs.mkdtempSync(path.join(os.tmpdir(), 'vornick-run-')) // WebKit's sandbox needs a plain name here
   const log = path.join(home, 'log')
@@ -99,6 +100,14 @@ export async function startDesktop(t, { services = {}, files = {}, manager = fal
       const [code] = await once(child, 'close')
       return { code, out }
     },
+    /** The id of the launcher's process. */
+    async launcherId() {
+      const bus = ['--dest', 'org.freedesktop.DBus', '--object-path', '/org/freedesktop/DBus']
+      const method = ['--method', 'org.freedesktop.DBus.GetConnectionUnixProcessID', 'org.vornick.Launcher']
+      return Number((await desktop.run('gdbus', ['call', '--session', ...bus, ...method])).out.match(/uint32 (\d+)/)?.[1])
+    },
+    /** Whether the launcher's window, or a message of its own, is in sight. */
+    isShown: async () => (await desktop.run('xdotool', ['search', '--onlyvisible', '--name', '^Vornick Launcher$'])).out !== '',
   }
 
   const known = JSON.parse(fs.readFileSync(path.join(root, 'services.json'), 'utf8'))
@@ -119,6 +128,11 @@ export async function startDesktop(t, { services = {}, files = {}, manager = fal
   if (manager) {
     desktop.spawn('openbox')
     await until('the window manager', async () => /window id/.test((await desktop.run('xprop', ['-root', '_NET_SUPPORTING_WM_CHECK'])).out))
+  }
+  if (wayland) {
+    desktop.spawn('weston', ['--backend=x11-backend.so', '--width=1280', '--height=720', '--socket=wayland-test', '--idle-time=0'])
+    await until('the Wayland screen', () => fs.existsSync(path.join(runtime, 'wayland-test')))
+    desktop.env.WAYLAND_DISPLAY = 'wayland-test'
   }
   return desktop
 }

@@ -94,11 +94,12 @@ test('an edit that cannot be saved is undone and told, also when the window clos
   await app.click('[role=alert] [aria-label=Close]')
   await app.waitUntilGone('[role=alert]', "'castle' was not found")
   await app.type('[aria-label=Notes]', 'Bring a bed')
-  await app.call('window_close')
+  const launcher = await app.launcherId()
+  await app.call('restart_app')
   await app.waitFor('[role=alert]', "'castle' was not found")
-  const shown = async () => (await app.run('xdotool', ['search', '--onlyvisible', '--name', '^Vornick Launcher$'])).out !== ''
-  await until('the window', shown)
+  await until('the window', app.isShown)
   await new Promise((passed) => setTimeout(passed, 2100)) // as long as it waits for a page that hangs
-  assert.ok(await shown())
+  assert.ok(await app.isShown())
   await app.quit()
+  await until('its end, without a restart', () => !fs.existsSync(`/proc/${launcher}/exe`))
 })

@@ -89,16 +89,16 @@ test('a restart shows a new window, also of a newer launcher, and asks nothing o
   fs.copyFileSync(binary, program)
   const app = await startLauncher(t, { desktop, program, args: ['go', 'settings'] })
   await app.waitFor('main')
-  const ask = async (method) => {
+  const owner = async () => {
     const bus = ['--dest', 'org.freedesktop.DBus', '--object-path', '/org/freedesktop/DBus']
-    return (await app.run('gdbus', ['call', '--session', ...bus, '--method', `org.freedesktop.DBus.${method}`, 'org.vornick.Launcher'])).out
+    return (await app.run('gdbus', ['call', '--session', ...bus, '--method', 'org.freedesktop.DBus.GetNameOwner', 'org.vornick.Launcher'])).out
   }
-  const old = await ask('GetNameOwner')
+  const old = await owner()
   fs.rmSync(program)
   fs.copyFileSync(binary, program)
   await app.startAgain(['app', 'restart'])
-  await until('another launcher', async () => ![old, ''].includes(await ask('GetNameOwner')))
-  const [, process] = (await ask('GetConnectionUnixProcessID')).match(/uint32 (\d+)/)
+  await until('another launcher', async () => ![old, ''].includes(await owner()))
+  const process = await app.launcherId()
   assert.equal(fs.readFileSync(`/proc/${process}/cmdline`, 'utf8'), `${program}\0--automation\0`)
   assert.equal(fs.readlinkSync(`/proc/${process}/exe`), program)
 })

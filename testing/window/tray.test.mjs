@@ -16,7 +16,6 @@ async function startWithPanel(t) {
     const target = ['--dest', icon, '--object-path', path, '--method', method]
     return (await app.run('gdbus', ['call', '--session', ...target, ...args])).out
   }
-  const shown = async () => (await app.run('xdotool', ['search', '--onlyvisible', '--name', '^Vornick Launcher$'])).out !== ''
   return {
     ...app,
     click: () => ask('/StatusNotifierItem', 'org.kde.StatusNotifierItem.Activate', '0', '0'),
@@ -27,8 +26,8 @@ async function startWithPanel(t) {
       const [, id] = layout.match(new RegExp(String.raw`\((\d+), \{[^}]*'label': <'${label}'>`))
       await ask('/MenuBar', 'com.canonical.dbusmenu.Event', id, 'clicked', '<0>', '0')
     },
-    untilShown: () => until('the window', shown),
-    untilHidden: () => until('the window to hide', async () => !(await shown())),
+    untilShown: () => until('the window', app.isShown),
+    untilHidden: () => until('the window to hide', async () => !(await app.isShown())),
   }
 }
 

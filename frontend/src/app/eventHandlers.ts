@@ -140,10 +140,10 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
     if (instance && !error && !cancelled) showInstance(instance.id)
   },
 
-  'window://closing': async () => {
+  'window://closing': async closing => {
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // saves the text of a field
     const saved = (await Promise.all([flushSettings(), flushInstances()])).every(Boolean)
-    call(saved ? 'window_close' : 'window_restore').catch(ignore) // the user must see what was not saved
+    call('window_saved', { closing, saved }).catch(ignore) // if not, the window comes back, so that the user sees why
   },
 
   'auth://microsoft': event => {
