@@ -73,7 +73,9 @@ Json modrinth_index(const PackArchive& pack) {
     for (const PublishedFile& file : pack.files)
         files.push_back({{"path", file.path},
                          {"hashes", {{"sha1", file.sha1}, {"sha512", file.sha512}}},
-                         {"env", {{"client", file.optional ? "optional" : "required"}, {"server", "required"}}},
+                         {"env",
+                          {{"client", file.optional && !file.suggested ? "optional" : "required"},
+                           {"server", file.optional ? "optional" : "required"}}},
                          {"downloads", {file.url}},
                          {"fileSize", file.size}});
     Json dependencies = {{"minecraft", pack.game_version}};

@@ -48,7 +48,7 @@ struct PublishedFile {
     std::string path;  // in a game folder: "mods/lamps-1.0.jar"
     std::string url, sha1, sha512;
     std::uint64_t size = 0;
-    bool optional = false;  // for pack_archive
+    bool optional = false, suggested = false;  // for pack_archive
 
     static json::Fields json_fields();
 };

@@ -59,26 +59,6 @@ void switch_off(const ContentFolder& content, const ContentRecords& records, con
     content.switch_off(path);
 }
 
-enum class Gone { stay_off, come_on };  // what was off and is no longer there, when the pack brings it again
-
-// Where the player has put a build of their own in place of a pack's file, only the record tells that it is off.
-void record_choices(const Launcher& launcher, const std::string& instance_id, const ContentFolder& content, Gone gone,
-                    const std::string& switched_off = "") {
-    packwiz::Manifest installed;
-    try {
-        installed = installed_pack(launcher, instance_id);
-    } catch (const ModpackError&) { return; }  // a damaged one knows no choices
-    bool has_changed = false;
-    for (auto& [path, file] : installed.files) {
-        const bool is_there = content.has_file(path + std::string(packwiz::off_ending));
-        const bool stays_off = file.off && !content.has_file(path) && (is_there || gone == Gone::stay_off);
-        const bool is_off = path == switched_off || stays_off;
-        has_changed |= is_off != file.off;
-        file.off = is_off;
-    }
-    if (has_changed) with_modpack_errors([&] { installed.save(launcher.paths.modpack_manifest(instance_id)); });
-}
-
 // From another provider, or by hand, the player may have the same mods under other names.
 void switch_off_doubles(const ContentFolder& content, const fs::path& game_folder, const ContentRecords& records) {
     const auto mods = packwiz::mods_by_id(game_folder);
@@ -116,7 +96,9 @@ void set_content_enabled(const Launcher& launcher, const std::string& instance_i
             switch_off(content, records, path);
         }
     });
-    if (of_pack) record_choices(launcher, instance_id, content, Gone::stay_off, enabled ? "" : path);
+    if (of_pack)
+        record_choices(launcher, instance_id, content, Gone::stay_off,
+                       enabled ? std::set<std::string>() : std::set{path});
 }
 
 void enable_all_content(const Launcher& launcher, const std::string& instance_id) {

@@ -69,8 +69,8 @@ fs::path journal_of(const Launcher& launcher, const std::string& instance_id) {
 class Placing {
 public:
     Placing(const Launcher& launcher, const std::string& instance_id, const std::stop_token& stop = {})
-        : record_file_(launcher.paths.user_content(instance_id)), journal_(journal_of(launcher, instance_id)),
-          content_(launcher.paths.instance_game_dir(instance_id), stop),
+        : launcher_(launcher), instance_id_(instance_id), record_file_(launcher.paths.user_content(instance_id)),
+          journal_(journal_of(launcher, instance_id)), content_(launcher.paths.instance_game_dir(instance_id), stop),
           records_(content_records(launcher, instance_id)),
           mods_(packwiz::mods_by_id(launcher.paths.instance_game_dir(instance_id))) {
         records_.drop_missing(content_);
@@ -121,6 +121,11 @@ public:
                 break;
             }
         record(arrived);
+        std::set<std::string> switched_off;
+        for (const Arrival* one : arrived)
+            for (const std::string& path : one->making_way)
+                if (is_packs(path)) switched_off.insert(path);
+        if (!switched_off.empty()) record_choices(launcher_, instance_id_, content_, Gone::stay_off, switched_off);
         if (failure) std::rethrow_exception(failure);  // and the rest waits for the disk
         std::error_code ignored;
         fs::remove(journal_, ignored);
@@ -201,6 +206,8 @@ private:
         if (!is_gone) throw base::FileError(content_.plain(path), {errno, std::generic_category()});
     }
 
+    const Launcher& launcher_;
+    const std::string instance_id_;
     const fs::path record_file_, journal_;
     const ContentFolder content_;
     ContentRecords records_;  // without items whose file is gone

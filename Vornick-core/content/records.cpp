@@ -98,6 +98,22 @@ bool remove_own(const packwiz::ContentFolder& content, const ContentRecords& rec
     return ContentFolder::remove(content.switched_off(path)) && ContentFolder::remove(content.plain(path));
 }
 
+void record_choices(const Launcher& launcher, const std::string& instance_id, const packwiz::ContentFolder& content,
+                    Gone gone, const std::set<std::string>& switched_off) {
+    packwiz::Manifest installed;
+    try {
+        installed = installed_pack(launcher, instance_id);
+    } catch (const ModpackError&) { return; }  // a damaged one knows no choices
+    const packwiz::Manifest before = installed;
+    for (auto& [path, file] : installed.files) {
+        const bool is_there = content.has_file(path + std::string(packwiz::off_ending));
+        const bool stays_off = file.off && !content.has_file(path) && (is_there || gone == Gone::stay_off);
+        file.off = stays_off || switched_off.contains(path);
+    }
+    if (gone == Gone::come_on) installed.resting.clear();
+    if (installed != before) with_modpack_errors([&] { installed.save(launcher.paths.modpack_manifest(instance_id)); });
+}
+
 bool is_modpack_locked(const Launcher& launcher, const std::string& instance_id) {
     try {
         return launcher.instances.get(instance_id).modpack_locked;

@@ -7,6 +7,7 @@
 #include "packwiz/sync/content_folder.h"
 #include "packwiz/sync/manifest.h"
 
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -62,6 +63,13 @@ bool replace_own(const packwiz::ContentFolder&, const ContentRecords&, const std
 // Removes the player's file, on or off, and leaves the pack's one of the same name. False when it is still there, and
 // errno tells why.
 bool remove_own(const packwiz::ContentFolder&, const ContentRecords&, const std::string& path);
+
+enum class Gone { stay_off, come_on };  // what was off and is no longer there, when the pack brings it again
+
+// After a change to the pack's files. Where the player has a build of their own in place of one, only the record tells
+// that it is off. `switched_off`: paths.
+void record_choices(const Launcher&, const std::string& instance_id, const packwiz::ContentFolder&, Gone,
+                    const std::set<std::string>& switched_off = {});
 
 // A locked instance follows its pack: what the pack brought stays as it is. So does one that cannot be read.
 bool is_modpack_locked(const Launcher&, const std::string& instance_id);

@@ -15,6 +15,7 @@
 
 #include <doctest/doctest.h>
 
+#include <algorithm>
 #include <thread>
 
 namespace Vornick_core {
@@ -34,7 +35,7 @@ inline const Choose choose_none = [](const auto&) { return std::vector<std::stri
 
 // From an address, a folder, another branch each time, or a friend's repository.
 inline bool is_packwiz(const std::string& road) {
-    return road == "packwiz" || road == "folder" || road == "branch" || road == "share";
+    return road == "packwiz" || road == "flavors" || road == "folder" || road == "branch" || road == "share";
 }
 
 inline void update_on(Launcher& launcher, const std::string& road, const std::string& id, const std::string& next,
@@ -77,6 +78,7 @@ struct Promises : Packs {
             if (!mod.project_id.empty())
                 text += "[update.modrinth]\nmod-id = '" + mod.project_id + "'\nversion = '" + mod.version_id + "'\n";
             if (mod.optional) text += "[option]\noptional = true\n";
+            if (mod.suggested) text += "default = true\n";
         }
         if (road != "folder") {
             pack.publish(version.name);
@@ -105,9 +107,15 @@ struct Promises : Packs {
         next.clear();
         if (is_packwiz(road)) {
             const std::string url = publish_packwiz(first, "/main");
-            id = create_packwiz_instance(
-                     launcher, {.url = url, .optional = choose(optional_components(launcher.pack_installer(), url))})
-                     .id;
+            NewPackwizInstance wanted{.url = url, .unsup = road == "flavors"};
+            const auto chosen = choose(optional_components(launcher.pack_installer(), url));
+            if (wanted.unsup) {
+                for (const auto& group : flavor_groups(launcher.pack_installer(), url))
+                    wanted.flavors.push_back(group.choices[std::ranges::count(chosen, group.metafile) ? 0 : 1].id);
+            } else {
+                wanted.optional = chosen;
+            }
+            id = create_packwiz_instance(launcher, wanted).id;
             sync_modpack(launcher, id, SyncMode::update, [](const LaunchProgress&) {}, {});
             return;
         }

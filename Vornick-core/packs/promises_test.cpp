@@ -1,5 +1,6 @@
 // What the player may count on whenever a pack is installed or updated, over every road that a pack can come by.
 #include "Vornick-core/content/changes.h"
+#include "Vornick-core/content/install.h"
 #include "Vornick-core/packs/promises_fixture.h"
 #include "base/text.h"
 
@@ -307,6 +308,25 @@ TEST_CASE_FIXTURE(Unlocked, "the player's build of a pack's mod, switched off, l
     for (const auto& [path, bytes] : now) CHECK((path.ends_with(".disabled") || bytes != "own"));
     set_modpack_locked(launcher, id, true);
     CHECK(tree(id).at("mods/lamps.jar") == "pack 2");
+}
+
+TEST_CASE_FIXTURE(Promises, "a repair leaves the version of a pack's mod that the player has chosen") {
+    for (const std::string& each : roads) {
+        CAPTURE(each);
+        road = each;
+        const auto lamps = project("Lamps", {"lamps-1.jar", "lamps-2.jar"});
+        install_first({"1", "1.20.1", {lamps[0]}});
+        set_modpack_locked(launcher, id, false);
+        write(id, "mods/lamps-1.jar", "own");
+        install_content(launcher, id, {lamps[1].project_id, "mod", provider(), lamps[1].version_id}, {});
+        for (int i = 0; i < 2; ++i) {
+            sync_modpack(launcher, id, SyncMode::repair, no_progress, {});
+            Tree now = tree(id);
+            CHECK(now.extract("mods/lamps-2.jar").mapped() == "lamps-2.jar");
+            CHECK(now.extract("mods/lamps-1.jar.disabled").mapped() == "lamps-1.jar");
+            for (const auto& [path, bytes] : now) CHECK(path.ends_with(".disabled"));
+        }
+    }
 }
 
 TEST_CASE_FIXTURE(Promises, "an instance that is locked again has its pack's game version") {

@@ -18,7 +18,7 @@ struct Part {
     bool has_project = true;  // at a provider
     bool has_id = false;      // inside the jar
     bool is_renamed = true;   // with each version
-    bool optional = false;
+    bool optional = false, suggested = false;
     int version = 1;
 
     std::string label() const { return name + " " + std::to_string(version); }
@@ -62,7 +62,7 @@ public:
             base::replace_file(game / part.path(), part.bytes());
             if (!part.is_mod) continue;
             config_.selection.mods.push_back(part.path());
-            if (part.optional) config_.selection.optional[part.path()] = {};
+            if (part.optional) config_.selection.optional[part.path()] = {.chosen = part.suggested};
             if (!part.has_project) continue;
             const PublishedFile& file = files.at(part.label());
             UserItem item{.name = part.name, .filename = part.path().substr(5), .path = part.path()};
@@ -109,7 +109,7 @@ struct PackStory : Disturbed {
         part.has_project = story.happens(50);
         part.has_id = story.happens(30);
         part.is_renamed = story.happens(70);
-        part.optional = may_be_optional && is_fetched(part) && story.happens(30);
+        if (may_be_optional && story.happens(30)) make_optional(part, true);
         return part;
     }
     // Else it travels in the pack itself.
@@ -117,25 +117,36 @@ struct PackStory : Disturbed {
         return part.is_mod && (part.has_project || (road != "curseforge" && road != "share"));
     }
 
-    // Nobody is asked about parts that come later: these are required at first.
+    void make_optional(Part& part, bool optional) {
+        part.optional = optional && is_fetched(part);
+        part.suggested = part.optional && road != "curseforge" && story.happens(50);
+    }
+
     Parts next_parts() {
-        const auto there = copies();
-        Parts parts;
-        for (Part part : versions.back()) {
-            if (story.happens(10)) {
-                story.tell("  drops " + part.label());
+        Parts parts, all = versions.back();
+        std::swap(dropped, parts);
+        all.insert(all.end(), parts.begin(), parts.end());
+        const std::size_t present = versions.back().size();
+        parts.clear();
+        for (std::size_t i = 0; i < all.size(); ++i) {
+            Part part = all[i];
+            if (story.happens(i < present ? 15 : 50)) {
+                dropped.push_back(part);
                 continue;
             }
             if (story.happens(40)) ++part.version;
-            if (!part.optional && is_fetched(part) && story.happens(15)) {
-                part.optional = true;
-                if (!there.contains(part.name)) undecided.insert(part.name);
-                story.tell("  makes optional " + part.label());
-            }
+            if (story.happens(25)) make_optional(part, !part.optional);
             parts.push_back(part);
         }
-        parts.push_back(new_part(false));
+        parts.push_back(new_part(true));
         return parts;
+    }
+
+    // What the player decided holds, and what they never decided follows the pack, but for what they have.
+    bool is_wanted(const Part& part) const {
+        if (!part.optional) return true;
+        const auto answer = decided.find(part.name);
+        return answer == decided.end() ? part.suggested || had.contains(part.name) : answer->second;
     }
 
     PublishedFile publish(const Part& part) {
@@ -160,14 +171,16 @@ struct PackStory : Disturbed {
         versions.push_back(parts);
         const std::string number = std::to_string(versions.size());
         Version version{number, "1.20." + number, {}, {}};
+        if (story.happens(50)) version.metafile_ending = "-" + number;  // which gives all parts other ids
         std::string line = "version " + number + ":";
         for (const Part& part : parts) {
             line += " " + part.path() + (part.has_project ? " P" : "") + (part.has_id ? " I" : "") +
-                    (part.optional ? " O" : "") + " (" + part.label() + ")";
+                    (part.optional ? part.suggested ? " O+" : " O" : "") + " (" + part.label() + ")";
             labels[part.bytes()] = part;
             PublishedFile& file = files[part.label()];
             if (is_fetched(part) && file.url.empty()) file = publish(part);
             file.optional = part.optional;
+            file.suggested = part.suggested;
             if (is_fetched(part)) version.mods.push_back(file);
             else version.files.emplace_back(part.path(), part.bytes());
         }
@@ -197,11 +210,13 @@ struct PackStory : Disturbed {
         player.emplace(game(id), session.trash());
         const auto there = copies();
         for (const Part& part : parts)
-            if (!there.contains(part.name)) {
-                Story::expect(part.optional, part.label() + " was not installed");
-                declined.insert(part.name);
-                story.tell("the player declines " + part.name);
+            if (part.optional) {
+                decided[part.name] = there.contains(part.name);
+                story.tell("the player " + std::string(there.contains(part.name) ? "takes " : "declines ") + part.name);
+            } else {
+                Story::expect(there.contains(part.name), part.label() + " was not installed");
             }
+        follow_version();
     }
 
     void play() {
@@ -236,17 +251,14 @@ struct PackStory : Disturbed {
                 else off.insert(part.name);
                 return;
             case 2:
-                undecided.insert(part.name);
                 act("writes " + plain);  // beside the one that is off
                 return player->write(plain);
             case 3:
                 if (is_off) return;
-                undecided.insert(part.name);
                 act("deletes " + plain);
                 return player->remove(plain);
             default:
                 if (is_off || !is_free(plain + ".old")) return;
-                undecided.insert(part.name);
                 act("renames " + plain + " to .old");
                 return player->move(plain, plain + ".old");
         }
@@ -260,18 +272,26 @@ struct PackStory : Disturbed {
         return versions.at(std::stoul(game_version.substr(5)) - 1);
     }
 
+    void follow_version() {
+        std::set<std::string> has;
+        for (const Part& part : installed_version())
+            if (is_wanted(part)) has.insert(part.name);
+        had = std::move(has);
+    }
+
     void check(const std::map<std::string, std::vector<Copy>>& before, const std::string& minecraft_before) {
         player->check_nothing_is_lost();
         const auto now = copies();
         const bool is_new = minecraft() != minecraft_before;
+        if (is_new) follow_version();
         int came = 0, late = 0;  // mods whose files could be had
         for (const Part& part : installed_version()) {
             const auto there = now.find(part.name), was = before.find(part.name);
             if (there == now.end()) {
-                Story::expect(was == before.end(), part.name + " is gone");
+                Story::expect(was == before.end() || !had.contains(part.name), part.name + " is gone");
                 continue;
             }
-            Story::expect(!declined.contains(part.name), part.name + " was declined and came");
+            Story::expect(had.contains(part.name), part.name + " is there, unwanted");
             for (const Copy& copy : there->second) {
                 Story::expect(copy.is_off() == off.contains(part.name), copy.location + " was switched");
                 const bool has_changed = was == before.end() || was->second[0].version != part.version;
@@ -287,11 +307,7 @@ struct PackStory : Disturbed {
     void check_end() {
         Tree rest = tree(id);
         for (const Part& part : versions.back()) {
-            if (declined.contains(part.name)) continue;
-            if (part.optional && undecided.contains(part.name)) {
-                std::erase_if(rest, [&](const auto& file) { return file.second == part.bytes(); });
-                continue;
-            }
+            if (!had.contains(part.name)) continue;
             const std::string location = part.path() + (off.contains(part.name) ? ".disabled" : "");
             const auto file = rest.find(location);
             Story::expect(file != rest.end(), "there is no " + location);
@@ -356,8 +372,10 @@ struct PackStory : Disturbed {
     std::map<std::string, Part> labels;          // by bytes
     std::map<std::string, PublishedFile> files;  // by label
     std::map<std::string, std::string> project_ids;
-    std::set<std::string> declined, off, switched;  // by name
-    std::set<std::string> undecided;     // gone when or since they became optional: they may come back or not
+    Parts dropped;                        // which may come back
+    std::map<std::string, bool> decided;  // what the player was asked about, by name
+    std::set<std::string> had;            // what the installed version gave them
+    std::set<std::string> off, switched;
     std::set<std::string> out_of_reach;  // by label
     std::optional<Author> author;
     int named = 0;
@@ -367,8 +385,8 @@ struct PackStory : Disturbed {
 
 TEST_CASE("whatever becomes of a pack, its player and their disk, nothing of the player's is lost") {
     const std::pair<const char*, std::vector<unsigned>> seeds[] = {
-        {"packwiz", {2}},     {"folder", {36}}, {"branch", {12}}, {"modrinth", {3, 22}},
-        {"curseforge", {36}}, {"import", {7}},  {"share", {2}},
+        {"packwiz", {2}},      {"flavors", {1}},     {"folder", {36}}, {"branch", {12}},
+        {"modrinth", {3, 22}}, {"curseforge", {36}}, {"import", {7}},  {"share", {2}},
     };
     for (const auto& [road, known] : seeds)
         tell_stories(road, known, 2, [&](Story& story, int steps) { PackStory(story, road).tell(steps); });

@@ -85,6 +85,7 @@ json::Fields Manifest::json_fields() {
         json::sparse<&Manifest::quilt_version>("quilt_version"),
         json::sparse<&Manifest::playable>("playable"),
         json::sparse<&Manifest::worlds>("worlds"),
+        json::sparse<&Manifest::resting>("resting"),
         json::sparse<&Manifest::choices>("choices"),
         json::sparse<&Manifest::flavor_groups>("flavor_groups"),
         json::sparse<&Manifest::flavors_hash>("flavors_hash"),

@@ -68,10 +68,11 @@ struct Manifest {
     std::vector<FileFailure> failures;  // the same with their reasons
     std::map<std::string, FileRecord> files;
     std::vector<ManagedMod> mods;
-    std::vector<std::string> optional;                 // the optional parts that were installed
-    std::vector<std::string> flavors;                  // that the player chose
-    std::optional<std::string> flavors_hash;           // of the "unsup.toml" that they are from
-    std::vector<std::string> worlds;                   // "saves/Hut": came once, and are the player's since
+    std::vector<ManagedMod> resting;          // gone from the pack while they were switched off: so they come back
+    std::vector<std::string> optional;        // the optional parts that were installed
+    std::vector<std::string> flavors;         // that the player chose
+    std::optional<std::string> flavors_hash;  // of the "unsup.toml" that they are from
+    std::vector<std::string> worlds;          // "saves/Hut": came once, and are the player's since
     std::optional<std::vector<PartAnswer>> choices;    // none: never asked, or recorded by an older launcher
     std::map<std::string, std::string> flavor_groups;  // of the chosen ones: their groups
 

@@ -1,6 +1,7 @@
 #include "packwiz/sync/parts.h"
 
 #include "packwiz/sync/sync_fixture.h"
+#include "testing/zip.h"
 
 #include <doctest/doctest.h>
 
@@ -128,6 +129,17 @@ TEST_CASE("a flavour stays chosen under another id, and one that is gone makes w
          group("look", {bright, none}) + files,
          group("look", {"'new_bright'", "'nothing'"}) + new_files,
          {}},
+        {"none of the files, and everything has another id",
+         {"none"},
+         group("look", {bright, none}) + files,
+         group("light", {"'new_bright'", "'nothing'"}) + new_files,
+         {}},
+        {"an id that was another group's",
+         {"off", "on_2"},
+         group("a", {"'off'", "'on'"}) + group("b", {"'off_2'", "'on_2'"}) +
+             "[metafile.dim]\nflavors = 'on'\n[metafile.bright]\nflavors = 'on_2'\n",
+         group("b", {"'off'", "'on'"}) + "[metafile.dim]\nflavors = 'other'\n[metafile.bright]\nflavors = 'on'\n",
+         {"bright.jar"}},
         {"gone",
          {"dim"},
          group("look", {none, bright, dim}) + files,
@@ -172,5 +184,53 @@ TEST_CASE("optional parts of a pack with flavours keep their choice when their m
         player.mod("gears", "gears-1.1.jar", optional);
         CHECK(player.update() == Ids{"gears-1.1.jar", "rain-1.1.jar"});
         CHECK(player.options.flavors == std::set<std::string>{"fog_off", "rain_on"});
+    }
+}
+
+TEST_CASE("what the player never decided follows the pack, and stays when it becomes optional") {
+    // For each version: not in the pack, required, or optional, on or off by default.
+    const struct {
+        std::string versions, installed;
+    } cases[] = {
+        {"-ooro", "00011"}, {"-eo", "011"}, {"-oe", "001"},   {"ro", "11"},
+        {"r-o", "100"},     {"r-e", "101"}, {"-e-o", "0100"},
+    };
+    for (const bool unsup : {false, true})
+        for (const auto& c : cases) {
+            CAPTURE(c.versions);
+            Friend player;
+            player.options.unsup = unsup;
+            player.options.optional.metafiles.emplace();
+            std::string installed;
+            for (const char version : c.versions) {
+                const std::string number = std::to_string(installed.size());
+                if (version != '-')
+                    player.mod("lamps-" + number, "lamps-" + number + ".jar",
+                               version == 'r'   ? ""
+                               : version == 'o' ? optional
+                                                : suggested);
+                player.mod("gears", "gears.jar");
+                installed += player.update().size() > 1 ? '1' : '0';
+            }
+            CHECK(installed == c.installed);
+        }
+}
+
+TEST_CASE("a mod without a provider stays when it is renamed just as it becomes optional") {
+    const std::string jar = testing::make_zip({{"fabric.mod.json", R"({"id":"gear_box"})"}});
+    const struct {
+        const char *title, *filename;
+    } cases[] = {{"Wheels", "turning-2.0.jar"}, {"Something else", "gear-box-2.0.jar"}};
+    for (const auto& c : cases) {
+        CAPTURE(c.title);
+        Friend player;
+        player.options.optional.metafiles.emplace();
+        player.pack.add_mod("Wheels", "machines-1.0.jar", jar);
+        player.update();
+        player.pack.add_mod(c.title, c.filename, jar, optional);
+        auto metafile = player.pack.metafiles.extract(player.pack.metafiles.begin());
+        metafile.key() = "mods/renamed.pw.toml";
+        player.pack.metafiles.insert(std::move(metafile));
+        CHECK(player.update() == Ids{c.filename});
     }
 }

@@ -37,7 +37,8 @@ public:
     // `staging`: where the new files are, once they have arrived.
     Past(const std::vector<Planned>& plan, const Manifest& record, const UserContent& own, const ContentFolder& content,
          const std::optional<fs::path>& staging = {})
-        : record(record), content(content), files(record, own), predecessors(plan.size()) {
+        : record(record), own(own), content(content), files(record, own), predecessors(plan.size()),
+          returning(plan.size()) {
         std::set<std::string_view> planned_paths;
         for (const Planned& planned : plan) planned_paths.insert(planned.path);
         std::vector<const ManagedMod*> new_mods, old_mods;
@@ -55,6 +56,15 @@ public:
         };
         const auto found = packwiz::predecessors(new_mods, old_mods, staging ? ids_of : IdsOf());
         for (std::size_t i = 0; i < found.size(); ++i) predecessors[positions[i]] = found[i];
+        std::vector<const ManagedMod*> resting;
+        for (const ManagedMod& mod : record.resting) resting.push_back(&mod);
+        const auto back = packwiz::predecessors(new_mods, resting, {});
+        for (std::size_t i = 0; i < back.size(); ++i) returning[positions[i]] = back[i];
+    }
+
+    bool player_has(const ManagedMod& mod) const {
+        return std::ranges::any_of(
+            own.items, [&](const UserItem& item) { return item.path == mod.path || same_project(mod, item); });
     }
 
     // Where the pack's last file of this path lies.
@@ -72,7 +82,8 @@ public:
             return files.is_own(planned.path) || (last && last->off) ? off(planned.path) : planned.path;
         }
         const ManagedMod* const last = predecessors[i];
-        return last && find(last->path) == off(last->path) ? off(planned.path) : planned.path;
+        const bool is_off = last ? find(last->path) == off(last->path) : returning[i] && !player_has(*planned.content);
+        return is_off ? off(planned.path) : planned.path;
     }
 
     const FileRecord* recorded(const std::string& path) const {
@@ -81,9 +92,11 @@ public:
     }
 
     const Manifest& record;
+    const UserContent& own;
     const ContentFolder& content;
     const PackFiles files;
     std::vector<const ManagedMod*> predecessors;  // of the planned files
+    std::vector<const ManagedMod*> returning;     // what they were when they left the pack, switched off
 
 private:
     mutable std::map<std::string, std::optional<std::string>> locations_;
@@ -170,8 +183,8 @@ private:
 class Settlement {
 public:
     Settlement(const Installation& to, const std::vector<Planned>& plan, const std::vector<PlannedFile>& files,
-               const Past& past, const UserContent& own, Manifest record)
-        : to_(to), plan_(plan), files_(files), past_(past), own_(own) {
+               const Past& past, Manifest record)
+        : to_(to), plan_(plan), files_(files), past_(past) {
         for (const Planned& planned : plan) planned_paths_.insert(planned.path);
         moves_.before = past.record;
         moves_.after = std::move(record);
@@ -184,12 +197,15 @@ public:
         for (const auto& [path, file] : past_.record.files)
             if (!planned_paths_.contains(path) && !moves_.after.files.contains(path) && !world_of(path))
                 let_go(path, file);
+        for (const ManagedMod& mod : past_.record.resting)
+            if (!is_back(mod)) record().resting.push_back(mod);
         replace_same_mods();
         return std::move(moves_);
     }
 
 private:
     Manifest& record() { return moves_.after; }
+    const Manifest& record() const { return moves_.after; }
 
     void settle(std::size_t i) {
         const Planned& planned = plan_[i];
@@ -207,7 +223,8 @@ private:
                 FileRecord& kept = record().files[planned.path] = *last;
                 if (is_damaged) kept.hash.clear();
             }
-            if (planned.content && !(is_new && player_has(*planned.content))) record().mods.push_back(*planned.content);
+            if (planned.content && !(is_new && past_.player_has(*planned.content)))
+                record().mods.push_back(*planned.content);
             return;
         }
         if (planned.content) record().mods.push_back(*planned.content);
@@ -245,14 +262,14 @@ private:
         return file.state == State::current && last ? last->hash : file.digest;
     }
 
-    bool player_has(const ManagedMod& mod) const {
-        return std::ranges::any_of(
-            own_.items, [&](const UserItem& item) { return item.path == mod.path || same_project(mod, item); });
+    bool is_back(const ManagedMod& resting) const {
+        const std::size_t i = std::ranges::find(past_.returning, &resting) - past_.returning.begin();
+        return i < files_.size() && record().files.contains(plan_[i].path);
     }
 
     // The player's file of this name, since it is the same mod, as its provider has it.
     bool can_be_had_again(const Planned& planned, const std::string& location) const {
-        return std::ranges::any_of(own_.items, [&](const UserItem& item) {
+        return std::ranges::any_of(past_.own.items, [&](const UserItem& item) {
             return item.path == planned.path && same_project(*planned.content, item) &&
                    is_as_it_came(item, past_.content.plain(location));
         });
@@ -260,7 +277,7 @@ private:
 
     // From now on the mod is the pack's: the player's version of it goes, as it does when the pack is locked again.
     void replace_own(const ManagedMod& mod) {
-        for (const UserItem& item : own_.items) {
+        for (const UserItem& item : past_.own.items) {
             const bool same_path = item.path == mod.path;
             if (!same_path && !same_project(mod, item)) continue;
             moves_.disowned.push_back(item.path);
@@ -329,20 +346,22 @@ private:
     // A file that the pack no longer has.
     void let_go(const std::string& path, const FileRecord& file) {
         const auto lies = past_.find(path);
-        if (!lies) return;
         const auto mod = std::ranges::find(past_.record.mods, path, &ManagedMod::path);
         const bool is_mod = mod != past_.record.mods.end();
+        const auto next = is_mod ? std::ranges::find(past_.predecessors, &*mod) : past_.predecessors.end();
+        const bool is_off = lies ? *lies != path : file.off;
+        if (is_mod && next == past_.predecessors.end() && is_off) record().resting.push_back(*mod);
+        if (!lies) return;
         std::string successor;
-        if (is_mod)
-            if (const auto next = std::ranges::find(past_.predecessors, &*mod); next != past_.predecessors.end()) {
-                const std::size_t i = next - past_.predecessors.begin();
-                if (files_[i].state == State::failed) {
-                    record().files.emplace(path, file);
-                    record().mods.push_back(*mod);
-                    return;
-                }
-                successor = plan_[i].path;
+        if (next != past_.predecessors.end()) {
+            const std::size_t i = next - past_.predecessors.begin();
+            if (files_[i].state == State::failed) {
+                record().files.emplace(path, file);
+                record().mods.push_back(*mod);
+                return;
             }
+            successor = plan_[i].path;
+        }
         if (taken_.contains(*lies) || is_players_setting(path)) return;
         if (file.players && successor.empty()) return;  // a mod is there once
         const bool is_players = !file.fits(past_.content.plain(*lies)).value_or(false);
@@ -354,7 +373,6 @@ private:
     const std::vector<Planned>& plan_;
     const std::vector<PlannedFile>& files_;
     const Past& past_;
-    const UserContent& own_;
     std::set<std::string> planned_paths_;
     std::set<std::string> taken_;                // locations of the pack's files from now on
     std::vector<const Planned*> arriving_mods_;  // that will be on
@@ -381,7 +399,7 @@ Transaction settle(const Installation& to, const std::vector<Planned>& plan, con
                    const Manifest& old, Manifest record, const ContentFolder& content) {
     const UserContent own = UserContent::load(to.place.user_content());
     const Past past(plan, old, own, content, to.place.staging());
-    return Settlement(to, plan, files, past, own, std::move(record)).settle();
+    return Settlement(to, plan, files, past, std::move(record)).settle();
 }
 
 }  // namespace packwiz
