@@ -5,6 +5,7 @@
 #include "packwiz/sync/pack_files.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 namespace packwiz {
@@ -174,20 +175,20 @@ private:
         return group == record_.flavor_groups.end() ? "" : group->second;
     }
 
-    // Other groups may have taken over the id since.
     bool is_named(const unsup::FlavorChoice& choice, const unsup::FlavorGroup& group) const {
         return chosen_.contains(choice.id) && (is_new_ || group_of(choice.id) == group.id);
     }
 
+    // In a new version the files come before the ids: another flavour may have taken these over.
     void choose(const unsup::FlavorGroup& group) {
-        std::vector<const unsup::FlavorChoice*> chosen;
         Files all;
-        for (const unsup::FlavorChoice& choice : group.choices) {
-            if (is_named(choice, group)) chosen.push_back(&choice);
+        for (const unsup::FlavorChoice& choice : group.choices)
             all.insert(files_of_[choice.id].begin(), files_of_[choice.id].end());
-        }
-        const bool is_decided =
-            !chosen.empty() || std::ranges::any_of(all, [&](std::size_t i) { return counts(i, all); });
+        const bool files_tell = std::ranges::any_of(all, [&](std::size_t i) { return counts(i, all); });
+        std::vector<const unsup::FlavorChoice*> chosen;
+        for (const unsup::FlavorChoice& choice : group.choices)
+            if ((is_new_ || !files_tell) && is_named(choice, group)) chosen.push_back(&choice);
+        const bool is_decided = files_tell || !chosen.empty();
         if (chosen.empty()) chosen.push_back(&most_fitting(group, all));
         for (const unsup::FlavorChoice* const choice : chosen) {
             out_.ids.insert(choice->id);
@@ -228,7 +229,7 @@ private:
             int liking = 0;
             for (const std::size_t i : files)
                 if (const auto known = likings.find(i); known != likings.end()) liking += known->second;
-            return std::pair(liking, -static_cast<int>(files.size()));
+            return std::tuple(liking, is_named(choice, group), -static_cast<int>(files.size()));
         });
     }
 

@@ -1,9 +1,13 @@
 #include "packwiz/sync/parts.h"
 
+#include "base/names.h"
 #include "packwiz/sync/sync_fixture.h"
 #include "testing/zip.h"
 
 #include <doctest/doctest.h>
+
+#include <algorithm>
+#include <random>
 
 using namespace packwiz;
 using Ids = std::vector<std::string>;
@@ -232,5 +236,79 @@ TEST_CASE("a mod without a provider stays when it is renamed just as it becomes 
         metafile.key() = "mods/renamed.pw.toml";
         player.pack.metafiles.insert(std::move(metafile));
         CHECK(player.update() == Ids{c.filename});
+    }
+}
+
+TEST_CASE("a flavour stays chosen, whatever the author renames, reorders, drops and brings back") {
+    struct Group {
+        std::vector<std::set<int>> choices;  // the files of each
+        std::optional<std::size_t> chosen;
+    };
+    for (unsigned seed = 1; seed <= 100; ++seed) {
+        std::mt19937 random(seed);
+        const auto below = [&](std::size_t count) { return random() % count; };
+        std::vector<Group> groups;
+        Manifest last;
+        std::set<std::string> chosen;
+        for (int version = 1, files = 0; version <= 8; ++version) {
+            if (version == 1 || below(4) == 0)
+                for (int i = 0; i < 2; ++i, files += 3)
+                    groups.push_back({{{}, {files}, {files, files + 1}, {files + 2}}, {}});
+            std::ranges::shuffle(groups, random);
+            unsup::Resolution pack;
+            std::map<std::string, ManagedMod> mods;
+            std::vector<Group*> offered;
+            std::set<std::string> taken;
+            const std::string ending = below(3) == 0 ? "-" + std::to_string(version) : "";
+            for (Group& group : groups) {
+                if (below(5) == 0) continue;  // not in this version
+                offered.push_back(&group);
+                unsup::FlavorGroup flavors{.id = "group" + std::to_string(offered.size()) + ending};
+                for (const std::set<int>& choice : group.choices) {
+                    // As the editor names them: all groups have a "None", numbered in their order.
+                    const std::string name = "choice" + std::to_string(flavors.choices.size()) + ending;
+                    const auto is_taken = [&](const std::string& id) { return taken.contains(id); };
+                    const std::string id =
+                        base::first_free(name, is_taken, [&](const std::string& n) { return name + "_" + n; });
+                    taken.insert(id);
+                    flavors.choices.push_back({.id = id, .name = name});
+                    for (const int file : choice) {
+                        const std::string mod = "mod" + std::string(1, static_cast<char>('a' + file % 26)) +
+                                                std::string(1, static_cast<char>('a' + file / 26));
+                        const std::string metafile = "mods/" + mod + ending + ".pw.toml";
+                        mods[metafile] = {.path = "mods/" + mod + "-" + std::to_string(version) + ".jar",
+                                          .metafile = metafile};
+                        pack.flavors[metafile].push_back(id);
+                    }
+                }
+                pack.groups.push_back(std::move(flavors));
+            }
+            ChosenFlavors now = choose_flavors(pack, mods, chosen, {last, {}});
+            for (std::size_t i = 0; i < offered.size(); ++i)
+                for (std::size_t j = 0; j < offered[i]->choices.size() && offered[i]->chosen; ++j) {
+                    CAPTURE(seed);
+                    CAPTURE(version);
+                    CHECK(now.ids.contains(pack.groups[i].choices[j].id) == (j == offered[i]->chosen));
+                }
+            if (version == 1 || below(5) == 0) {  // the player looks at all that is on offer, and changes some
+                chosen.clear();
+                for (std::size_t i = 0; i < offered.size(); ++i) {
+                    const auto& choices = pack.groups[i].choices;
+                    std::size_t choice = below(choices.size());
+                    if (below(2) == 0)
+                        while (!now.ids.contains(choices[choice].id)) choice = (choice + 1) % choices.size();
+                    offered[i]->chosen = choice;
+                    chosen.insert(choices[choice].id);
+                }
+                now = choose_flavors(pack, mods, chosen, {last, {}});
+            }
+            last = {.pack_version = std::to_string(version)};
+            for (const auto& [metafile, mod] : mods)
+                if (unsup::keep_metafile(pack.flavors[metafile], now.ids)) last.mods.push_back(mod);
+            last.flavors = now.decided;
+            last.flavor_groups = now.groups;
+            last.choices = now.answers;
+            chosen = {now.decided.begin(), now.decided.end()};
+        }
     }
 }
