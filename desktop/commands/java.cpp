@@ -18,8 +18,9 @@ std::vector<java::JavaInstall> list_java_runtimes(AppState& state, const call::L
 }
 
 void download_java(AppState& state, const call::DownloadJava& args) {
+    const Operation operation = state.operations.begin("java-download");
     try {
-        java::ensure_runtime(state.launcher.paths.jvm_dir(), args.major);
+        java::ensure_runtime(state.launcher.paths.jvm_dir(), args.major, operation.stop_token());
     } catch (const java::RuntimeError& error) { throw Vornick_core::ModpackError(error.what()); }
 }
 

@@ -35,6 +35,7 @@ files = [{file = "a", metafile = true}, ["b", "01", "sha1", "alias", false, true
     CHECK(index.files[1].preserve);
     CHECK(index.hash_format_of(index.files[1]) == "sha1");
     CHECK(read_index("").files.empty());
+    CHECK(read_index("files = [{file = 'a', metafile = true}, {file = 'a', metafile = true}]").files.size() == 1);
 }
 
 TEST_CASE("a metafile is read; an absent address differs from an empty one") {

@@ -2,8 +2,9 @@ import { Check, Download, Package } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { JavaInfo } from '../../native/records'
 import { call } from '../../native/transport'
-import { pushToast, removeToast, upsertProgressToast, useToasts } from '../../state/toasts'
+import { pushToast, useToasts } from '../../state/toasts'
 import { showError } from '../../state/ui'
+import { showWork } from '../../state/work'
 import { Button } from '../../ui/Button'
 import { FormField } from '../../ui/fields'
 import { SectionCard, Skeleton } from '../../ui/layout'
@@ -11,7 +12,7 @@ import { RuntimeList } from '../../ui/RuntimeList'
 
 /** The versions that Minecraft's releases ask for. */
 const offered = [8, 17, 21, 25]
-const downloadToast = 'java-download'
+const operation = 'java-download'
 
 interface Props {
   info: JavaInfo | undefined
@@ -21,16 +22,14 @@ interface Props {
 export function RuntimesCard({ info, onChanged }: Props) {
   const t = useTranslate()
   // A download goes on when the view is left; its toast says that it does.
-  const downloading = useToasts(({ toasts }) => toasts.some(toast => toast.key === downloadToast))
+  const downloading = useToasts(({ toasts }) => toasts.some(toast => toast.key === operation))
   const download = async (major: number) => {
-    upsertProgressToast(downloadToast, t('settings.java.downloading', { major }), null)
     try {
-      await call('download_java', { major })
+      await showWork(operation, t('settings.java.downloading', { major }), () => call('download_java', { major }))
       pushToast(t('settings.java.downloadedToast', { major }), 'success')
     } catch (error) {
       showError(error)
     }
-    removeToast(downloadToast)
     await onChanged()
   }
   return (
