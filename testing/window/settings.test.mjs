@@ -2,6 +2,8 @@
 import assert from 'node:assert/strict'
 import fs from 'node:fs'
 import path from 'node:path'
+import { once } from 'node:events'
+import http from 'node:http'
 import { test } from 'node:test'
 import { startDesktop, startLauncher, startServices, until } from './launcher.mjs'
 
@@ -102,4 +104,25 @@ test('an edit that cannot be saved is undone and told, also when the window clos
   assert.ok(await app.isShown())
   await app.quit()
   await until('its end, without a restart', () => !fs.existsSync(`/proc/${launcher}/exe`))
+})
+
+test('a Java download that hardly comes forward can be cancelled', async (t) => {
+  let left = false
+  const server = http.createServer((_, reply) => {
+    reply.writeHead(200, { 'Content-Length': 50_000_000 }).write('a')
+    reply.on('close', () => (left = true))
+  })
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  t.after(() => {
+    server.closeAllConnections()
+    server.close()
+  })
+  const app = await startLauncher(t, { services: { adoptium: `http://127.0.0.1:${server.address().port}` } })
+  await app.click('button', 'Settings')
+  await app.click('button', 'Java 21')
+  await app.waitFor('[role=status], [role=alert], li', 'Downloading Java 21')
+  await app.screenshot('java-download.png')
+  await app.click('button', 'Cancel')
+  await until('the download to end', () => left)
+  await app.waitFor('button:not([disabled])', 'Java 21')
 })
