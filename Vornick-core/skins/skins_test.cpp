@@ -217,7 +217,7 @@ TEST_CASE("a skin whose record cannot be written stays with its image") {
     const auto usual_signal = std::signal(SIGXFSZ, SIG_IGN);
     const rlimit small{1000, usual.rlim_max};  // enough for the trash's own notes
     REQUIRE(::setrlimit(RLIMIT_FSIZE, &small) == 0);
-    CHECK_THROWS_AS(delete_skin(f.launcher, player, skin.id), IoError);
+    CHECK_THROWS_AS(delete_skin(f.launcher, player, skin.id, base::Removal::to_trash), IoError);
     ::setrlimit(RLIMIT_FSIZE, &usual);
     std::signal(SIGXFSZ, usual_signal);
     CHECK(list_skins(f.launcher, player).skins.size() == 2);
