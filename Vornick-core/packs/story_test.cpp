@@ -385,7 +385,7 @@ struct PackStory : Disturbed {
 
 TEST_CASE("whatever becomes of a pack, its player and their disk, nothing of the player's is lost") {
     const std::pair<const char*, std::vector<unsigned>> seeds[] = {
-        {"packwiz", {2}},      {"flavors", {1}},     {"folder", {36}}, {"branch", {12}},
+        {"packwiz", {2, 8}},   {"flavors", {1, 8}},  {"folder", {36}}, {"branch", {12}},
         {"modrinth", {3, 22}}, {"curseforge", {36}}, {"import", {7}},  {"share", {2}},
     };
     for (const auto& [road, known] : seeds)

@@ -79,7 +79,7 @@ struct Manifest {
     bool was_installed() const { return !pack_version.empty() || !index_hash.empty(); }
     // Older launchers did not say. They named every failed file, unless they were killed on the way.
     bool is_playable() const { return playable.value_or(was_installed() && (complete || !failed.empty())); }
-    // The ids of all optional parts that are installed or were chosen: what the player is to have from now on.
+    // The ids of all optional parts that are installed or were chosen: what the player is to have from now on. Sorted.
     std::vector<std::string> wanted_parts() const;
     model::Versions versions() const;  // of the game and its loader
     void set_versions(const model::Versions&);

@@ -90,14 +90,14 @@ ChosenParts PartChoice::among(const std::vector<Part>& parts) const {
         // What differs from the record, the player has decided since. Older launchers recorded only what they
         // installed.
         const std::vector<std::string> before = record.choices ? record.wanted_parts() : record.optional;
-        std::set<std::string> all = *ids;
-        all.insert(before.begin(), before.end());
-        for (const std::string& id : all) {
-            const bool wanted = ids->contains(id);
-            if (record.choices && wanted == std::ranges::binary_search(before, id)) continue;
-            std::erase_if(answers, [&](const PartAnswer& answer) { return answer.id == id; });
-            answers.push_back(answer_for(id, wanted, record));
-        }
+        std::set<std::string> news = *ids;
+        news.insert(before.begin(), before.end());
+        if (record.choices)
+            std::erase_if(news, [&](const std::string& id) {
+                return ids->contains(id) == std::ranges::binary_search(before, id);
+            });
+        std::erase_if(answers, [&](const PartAnswer& answer) { return news.contains(answer.id); });
+        for (const std::string& id : news) answers.push_back(answer_for(id, ids->contains(id), record));
     }
     Known known = recognise(parts, answers, last);
     ChosenParts chosen{{}, std::move(known.others)};
@@ -138,11 +138,8 @@ public:
             parts_.push_back({metafile, signs_of(mod)});
         }
         known_ = recognise(parts_, answers_, last);
-        for (const PartAnswer& answer : known_.others)
-            if (answer.wanted) wanted_with_[answer.id];
-        for (std::size_t i = 0; i < parts_.size(); ++i)
-            if (const PartAnswer* const answer = known_.parts[i].answer; answer && answer->wanted)
-                wanted_with_[answer->id].insert(i);
+        for (const PartAnswer& answer : answers_)
+            if (answer.wanted) with_files_.insert(answer.id);
     }
 
     ChosenFlavors choose() {
@@ -179,57 +176,70 @@ private:
         return chosen_.contains(choice.id) && (is_new_ || group_of(choice.id) == group.id);
     }
 
+    struct Option {
+        const unsup::FlavorChoice* choice;
+        Files files;
+    };
+
     // In a new version the files come before the ids: another flavour may have taken these over.
     void choose(const unsup::FlavorGroup& group) {
+        std::vector<Option> options;
         Files all;
-        for (const unsup::FlavorChoice& choice : group.choices)
-            all.insert(files_of_[choice.id].begin(), files_of_[choice.id].end());
-        const bool files_tell = std::ranges::any_of(all, [&](std::size_t i) { return counts(i, all); });
-        std::vector<const unsup::FlavorChoice*> chosen;
-        for (const unsup::FlavorChoice& choice : group.choices)
-            if ((is_new_ || !files_tell) && is_named(choice, group)) chosen.push_back(&choice);
+        for (const unsup::FlavorChoice& choice : group.choices) {
+            options.push_back({&choice, std::exchange(files_of_[choice.id], {})});  // a second one of this id has none
+            all.insert(options.back().files.begin(), options.back().files.end());
+        }
+        const auto [likings, files_tell] = likings_of(all);
+        std::vector<const Option*> chosen;
+        for (const Option& option : options)
+            if ((is_new_ || !files_tell) && is_named(*option.choice, group)) chosen.push_back(&option);
         const bool is_decided = files_tell || !chosen.empty();
-        if (chosen.empty()) chosen.push_back(&most_fitting(group, all));
-        for (const unsup::FlavorChoice* const choice : chosen) {
-            out_.ids.insert(choice->id);
-            if (is_decided) out_.groups[choice->id] = group.id;
+        if (chosen.empty()) chosen.push_back(&most_fitting(options, likings, group));
+        for (const Option* const option : chosen) {
+            out_.ids.insert(option->choice->id);
+            if (is_decided) out_.groups[option->choice->id] = group.id;
         }
         if (!is_decided) return;
         for (const std::size_t i : all) {
-            const auto has = [&](const unsup::FlavorChoice* choice) { return files_of_[choice->id].contains(i); };
-            const PartAnswer answer{chosen.front()->id, parts_[i].signs, std::ranges::any_of(chosen, has)};
-            if (answer.wanted) decided_[i] = answer;
+            const bool wanted = std::ranges::any_of(chosen, [&](const Option* one) { return one->files.contains(i); });
+            const PartAnswer answer{chosen.front()->choice->id, parts_[i].signs, wanted};
+            if (wanted) decided_[i] = answer;
             else decided_.emplace(i, answer);
         }
     }
 
-    // Whether what the player chose of a file tells of this group: not if they had wanted something else there, which
-    // is gone.
-    bool counts(std::size_t file, const Files& group) const {
-        const PartAnswer* const answer = known_.parts[file].answer;
-        if (!answer) return false;
-        const auto wanted = wanted_with_.find(answer->id);
-        return wanted == wanted_with_.end() ||
-               std::ranges::any_of(wanted->second, [&](std::size_t i) { return group.contains(i); });
+    using Likings = std::map<std::size_t, int>;
+
+    // Of a group's files: what the player wants or has, and what they declined. Also whether their choice tells it,
+    // which does not count where it was for something else that is gone.
+    std::pair<Likings, bool> likings_of(const Files& group) const {
+        std::set<std::string_view> still_there;
+        for (const std::size_t i : group)
+            if (const PartAnswer* const answer = known_.parts[i].answer; answer && answer->wanted)
+                still_there.insert(answer->id);
+        Likings likings;
+        bool is_decided = false;
+        for (const std::size_t i : group) {
+            const auto& [answer, installed] = known_.parts[i];
+            const bool counts = answer && (still_there.contains(answer->id) || !with_files_.contains(answer->id));
+            is_decided |= counts;
+            if (counts) likings[i] = answer->wanted ? 1 : -1;
+            else if (installed) likings[i] = 1;
+        }
+        return {std::move(likings), is_decided};
     }
 
-    // By what the player chose of the files, and by what is installed; else the group's default, else its first.
-    const unsup::FlavorChoice& most_fitting(const unsup::FlavorGroup& group, const Files& all) {
-        std::map<std::size_t, int> likings;
-        for (const std::size_t i : all) {
-            if (counts(i, all)) likings[i] = known_.parts[i].answer->wanted ? 1 : -1;
-            else if (known_.parts[i].installed) likings[i] = 1;
-        }
+    const Option& most_fitting(const std::vector<Option>& options, const Likings& likings,
+                               const unsup::FlavorGroup& group) const {
         if (likings.empty()) {
-            const auto suggested = std::ranges::find(group.choices, true, &unsup::FlavorChoice::chosen);
-            return suggested == group.choices.end() ? group.choices.front() : *suggested;
+            const auto suggested = std::ranges::find_if(options, [](const Option& one) { return one.choice->chosen; });
+            return suggested == options.end() ? options.front() : *suggested;
         }
-        return *std::ranges::max_element(group.choices, {}, [&](const unsup::FlavorChoice& choice) {
-            const Files& files = files_of_[choice.id];
+        return *std::ranges::max_element(options, {}, [&](const Option& option) {
             int liking = 0;
-            for (const std::size_t i : files)
+            for (const std::size_t i : option.files)
                 if (const auto known = likings.find(i); known != likings.end()) liking += known->second;
-            return std::tuple(liking, is_named(choice, group), -static_cast<int>(files.size()));
+            return std::tuple(liking, is_named(*option.choice, group), -static_cast<int>(option.files.size()));
         });
     }
 
@@ -241,7 +251,7 @@ private:
     std::vector<Part> parts_;
     std::map<std::string, Files> files_of_;  // by flavour
     Known known_;
-    std::map<std::string, Files> wanted_with_;   // by the id of an answer: the files that it was for
+    std::set<std::string_view> with_files_;      // ids of answers for which the player wanted something
     std::map<std::size_t, PartAnswer> decided_;  // anew, by file
     ChosenFlavors out_;
 };
