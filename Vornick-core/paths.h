@@ -43,6 +43,7 @@ public:
     }
     fs::path user_content(std::string_view id) const { return instance_dir(id) / "user_content.json"; }
     fs::path export_configs(std::string_view id) const { return instance_dir(id) / "export_configs.json"; }
+    fs::path known_files(std::string_view id) const { return instance_dir(id) / "known_files.json"; }
     fs::path unsup_signing(std::string_view id) const { return instance_dir(id) / "unsup_signing.json"; }
     fs::path datapacks_index(std::string_view id) const { return instance_dir(id) / "datapacks.json"; }
     fs::path stars_file(std::string_view id) const { return instance_dir(id) / "stars.json"; }

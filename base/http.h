@@ -31,6 +31,8 @@ struct Request {
     std::vector<std::string> entrusted = {};  // addresses whose hosts may have them, too
     std::string body = {};                    // with its Content-Type among the headers
     std::filesystem::path body_file = {};     // in its place when it is long; stays as it is until the end
+    // How long a stop request waits for the reply once all of `body_file` is sent: the server acts on it already.
+    std::chrono::milliseconds patience = {};
     std::string user_agent = {};
     std::chrono::milliseconds connect_limit = std::chrono::seconds(30);
     std::chrono::milliseconds stall_limit = std::chrono::seconds(30);  // without `least_progress`, both ways

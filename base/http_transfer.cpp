@@ -262,15 +262,20 @@ void Transfer::note_bytes(std::uint64_t count, Clock::time_point now) {
 void Transfer::done(std::exception_ptr failure) { stream_.done(std::move(failure)); }
 
 Clock::time_point Transfer::check(Clock::time_point now) {
-    base::throw_if_cancelled(stop_);
+    curl_off_t sent = 0;
+    if (connected_) curl_easy_getinfo(easy_, CURLINFO_SIZE_UPLOAD_T, &sent);
     auto next = Clock::time_point::max();
+    if (stop_.stop_requested()) {
+        const bool is_sent = body_ && sent >= static_cast<curl_off_t>(body_->size());
+        if (!stopped_) stopped_ = now;
+        next = *stopped_ + request_.patience;
+        if (!is_sent || next <= now) throw base::Cancelled();
+    }
     if (request_.total_limit) {
-        next = began_ + *request_.total_limit;
-        if (next <= now) throw Error("the server took too long to answer", "unreachable");
+        next = std::min(next, began_ + *request_.total_limit);
+        if (began_ + *request_.total_limit <= now) throw Error("the server took too long to answer", "unreachable");
     }
     if (connected_) {
-        curl_off_t sent = 0;
-        curl_easy_getinfo(easy_, CURLINFO_SIZE_UPLOAD_T, &sent);
         note_bytes(sent - std::exchange(sent_, sent), now);
         if (last_progress_ + request_.stall_limit <= now)
             throw Error(since_progress_ == 0 ? "the server sent nothing for too long" : "the connection is too slow",

@@ -56,6 +56,7 @@ private:
     bool connected_ = false;
     Clock::time_point began_, last_progress_;
     std::uint64_t since_progress_ = 0;  // bytes
+    std::optional<Clock::time_point> stopped_;
     curl_off_t sent_ = 0;
 
     std::stop_callback<std::function<void()>> on_stop_;  // last: may call at once

@@ -37,6 +37,7 @@ json::Fields ExportProgress::json_fields() {
         json::required<&ExportProgress::total_bytes>("total_bytes"),
         json::required<&ExportProgress::not_optional>("not_optional"),
         json::required<&ExportProgress::left_out>("left_out"),
+        json::required<&ExportProgress::in_doubt>("in_doubt"),
     };
     return {"ExportProgress", fields};
 }
@@ -50,6 +51,7 @@ fs::path export_pack(const Launcher& launcher, PackRequest request, const std::o
     for (const packwiz::PackItem& item : content.items)
         if (item.option && item.is_embedded()) progress.not_optional.push_back(item.name);
     progress.left_out = content.left_out;
+    progress.in_doubt = content.in_doubt;
     const std::vector<packwiz::PackFile> files = files_of(launcher, request, content, signing);
     for (const packwiz::PackFile& file : files) progress.total_bytes += file.size;
 

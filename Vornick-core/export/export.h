@@ -22,6 +22,7 @@ struct ExportProgress {
     // The mods that were to be optional, but whose files the archive has to carry: every player gets them.
     std::vector<std::string> not_optional = {};
     std::vector<std::string> left_out = {};  // as PackContent has them
+    std::vector<std::string> in_doubt = {};  // left out as well: they may be private
 
     static json::Fields json_fields();
 };

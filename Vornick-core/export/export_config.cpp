@@ -80,7 +80,7 @@ Configs export_configs(const Paths& paths, std::string_view instance_id) {
     return load_record<Configs>(paths.export_configs(instance_id));
 }
 
-ExportConfig save_export_config(const Paths& paths, std::string_view instance_id, ExportConfig config) {
+ExportConfig store_export_config(const Paths& paths, std::string_view instance_id, ExportConfig config) {
     const auto now = std::chrono::duration_cast<std::chrono::seconds>(base::now().time_since_epoch()).count();
     return change_record<Configs>(paths.export_configs(instance_id), [&](Configs& configs) {
         const auto find = [&](const std::string& id) { return std::ranges::find(configs, id, &ExportConfig::id); };

@@ -10,8 +10,8 @@ TEST_CASE("export configurations are saved, replaced in their place and deleted"
     const base::PrivateFolder folder(fs::temp_directory_path());
     const Paths paths(folder.path());
     ExportConfig config{.id = " ", .name = "One"};
-    const ExportConfig first = save_export_config(paths, "a", config);
-    const ExportConfig second = save_export_config(paths, "a", config);
+    const ExportConfig first = store_export_config(paths, "a", config);
+    const ExportConfig second = store_export_config(paths, "a", config);
     CHECK(first.id.starts_with("export-"));
     CHECK(first.created_at > 0);
     CHECK(second.id != first.id);
@@ -19,7 +19,7 @@ TEST_CASE("export configurations are saved, replaced in their place and deleted"
     config = first;
     config.name = "Other";
     config.created_at = 0;
-    CHECK(save_export_config(paths, "a", config).created_at == first.created_at);
+    CHECK(store_export_config(paths, "a", config).created_at == first.created_at);
     const auto configs = export_configs(paths, "a");
     REQUIRE(configs.size() == 2);
     CHECK(configs[0].name == "Other");

@@ -3,6 +3,7 @@
 
 #include "Vornick-core/content/user_content.h"
 #include "Vornick-core/export/export_tree.h"
+#include "Vornick-core/export/pack_choice.h"
 #include "Vornick-core/export/pack_content.h"
 #include "Vornick-core/packs/archives/provider_pack_fixture.h"
 #include "Vornick-core/record_file.h"

@@ -1,8 +1,6 @@
 #include "Vornick-core/export/export_tree.h"
 
-#include "Vornick-core/content/user_content.h"
-#include "Vornick-core/record_file.h"
-
+#include <algorithm>
 #include <utility>
 
 namespace Vornick_core {
@@ -18,56 +16,52 @@ json::Fields ExportTreeMod::json_fields() {
         json::required<&ExportTreeMod::project_id>("project_id"),
         json::required<&ExportTreeMod::version_id>("version_id"),
         json::required<&ExportTreeMod::enabled>("enabled"),
+        json::required<&ExportTreeMod::part>("part"),
     };
     return {"ExportTreeMod", fields};
 }
 
 json::Fields ExportTree::json_fields() {
     static constexpr json::Field fields[] = {json::required<&ExportTree::mods>("mods"),
-                                             json::required<&ExportTree::files>("files")};
+                                             json::required<&ExportTree::files>("files"),
+                                             json::required<&ExportTree::selection>("selection")};
     return {"ExportTree", fields};
 }
 
-PathSet files_of_content(const std::vector<InstalledMod>& mods) {
-    PathSet out;
-    for (const InstalledMod& mod : mods)
-        if (mod.provider()) out.insert({mod.path, mod.path + ".disabled"});
-    return out;
-}
+namespace {
 
-std::vector<InstalledMod> content_for_pack(const Launcher& launcher, const std::string& instance_id) {
-    const fs::path list = launcher.paths.user_content(instance_id);
-    try {
-        read_record<UserContent>(list);
-    } catch (const SerializationError&) {
-        throw ModpackError(
-            "the list of the mods that you added to this instance is damaged, so that it is not known "
-            "where they come from. Delete " +
-            list.string() + " to have their files in the pack itself");
+using Parts = std::map<std::string, PackPart>;  // by the paths of files
+
+void mark(std::vector<ExportNode>& nodes, const Parts& parts) {
+    for (ExportNode& node : nodes) {
+        if (const auto part = parts.find(node.rel_path); part != parts.end()) node.part = part->second;
+        mark(node.children, parts);
     }
-    return list_mods(launcher, instance_id);
 }
 
-ExportTree export_tree(const Launcher& launcher, const std::string& instance_id) {
-    std::vector<InstalledMod> installed = content_for_pack(launcher, instance_id);
-    ExportTree tree{.files = file_tree(launcher.paths.instance_game_dir(instance_id), files_of_content(installed))};
-    for (InstalledMod& mod : installed)
-        if (const auto provider = mod.provider())
-            tree.mods.push_back({std::move(mod.path), std::move(mod.name), std::move(mod.filename),
-                                 std::move(mod.category), std::move(mod.side), *provider, std::move(mod.project_id),
-                                 std::move(mod.version_id), mod.enabled});
+}  // namespace
+
+ExportTree export_tree(const Launcher& launcher, const std::string& instance_id, const std::string& config_id) {
+    const std::vector<ExportConfig> configs = export_configs(launcher.paths, instance_id);
+    const auto config = std::ranges::find(configs, config_id, &ExportConfig::id);
+    const ExportSelection selection =
+        config == configs.end() ? default_selection(launcher, instance_id) : config->selection;
+    Offer offer = offered_files(launcher, instance_id, selection);
+    const PackChoice choice = offer.choice(selection);
+    Parts parts;
+    for (const OfferedFile& file : offer.files) parts.emplace(file.found.path, choice.part(file));
+
+    ExportTree tree{.files = file_tree(launcher.paths.instance_game_dir(instance_id), files_of_content(offer.content)),
+                    .selection = choice.selection()};
+    mark(tree.files, parts);
+    for (InstalledMod& mod : offer.content)
+        if (const auto provider = mod.provider()) {
+            const auto part = parts.find(mod.path);
+            tree.mods.push_back({mod.path, std::move(mod.name), std::move(mod.filename), std::move(mod.category),
+                                 std::move(mod.side), *provider, std::move(mod.project_id), std::move(mod.version_id),
+                                 mod.enabled, mod.enabled && part != parts.end() ? part->second : PackPart::left_out});
+        }
     return tree;
-}
-
-ExportSelection default_selection(const Launcher& launcher, const std::string& instance_id) {
-    ExportTree tree = export_tree(launcher, instance_id);
-    ExportSelection out;
-    for (ExportTreeMod& mod : tree.mods)
-        if (mod.enabled) out.mods.push_back(std::move(mod.path));
-    out.known_mods = out.mods;
-    for (ExportNode& node : tree.files)
-        if (node.default_selected) out.files.push_back(std::move(node.rel_path));
-    return out;
 }
 
 }  // namespace Vornick_core

@@ -1,9 +1,7 @@
-// What an instance offers for a pack, and what most packs take of it.
+// What an instance offers for a pack, for the page to choose from.
 #pragma once
 
-#include "Vornick-core/content/installed.h"
-#include "Vornick-core/export/export_config.h"
-#include "Vornick-core/export/file_tree.h"
+#include "Vornick-core/export/pack_choice.h"
 
 #include <optional>
 #include <string>
@@ -18,6 +16,7 @@ struct ExportTreeMod {
     packwiz::Source source;
     std::optional<std::string> project_id, version_id;
     bool enabled = false;
+    PackPart part = PackPart::left_out;
 
     static json::Fields json_fields();
 };
@@ -25,19 +24,13 @@ struct ExportTreeMod {
 struct ExportTree {
     std::vector<ExportTreeMod> mods;
     std::vector<ExportNode> files;  // all else, the player's own jars among them
+    ExportSelection selection;      // what was chosen, by the present names
 
     static json::Fields json_fields();
 };
 
-// As list_mods(), which takes mods for unknown files when the player's list is damaged: a pack would carry them all.
-// Throws ModpackError then.
-std::vector<InstalledMod> content_for_pack(const Launcher&, const std::string& instance_id);
-
-// Throw ModpackError when it cannot be told what is installed.
-ExportTree export_tree(const Launcher&, const std::string& instance_id);
-ExportSelection default_selection(const Launcher&, const std::string& instance_id);
-
-// The files of such content, which are not offered a second time.
-PathSet files_of_content(const std::vector<InstalledMod>&);
+// With what a saved setup takes of it or, without an id, a usual pack. Throws ModpackError when it cannot be told what
+// is installed.
+ExportTree export_tree(const Launcher&, const std::string& instance_id, const std::string& config_id = "");
 
 }  // namespace Vornick_core

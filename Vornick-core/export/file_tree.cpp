@@ -5,7 +5,6 @@
 #include "packwiz/content_kinds.h"
 
 #include <algorithm>
-#include <array>
 #include <string_view>
 #include <utility>
 
@@ -26,9 +25,12 @@ bool is_clutter(const std::string& name) {
     return name.starts_with('.') || lower == "desktop.ini" || lower == "thumbs.db";
 }
 
-// What a pack had to write over stays beside it like that, where there is no trash. A mod that is off is still wanted.
-bool is_old_copy(std::string_view path) {
-    return path.ends_with(".disabled") && !packwiz::is_content_folder(path.substr(0, path.find('/')));
+// What a pack had to write over stays beside it like that, where there is no trash. A mod that is off is still wanted,
+// unless another file has its place.
+bool is_old_copy(std::string_view path, const fs::path& file) {
+    std::error_code ignored;
+    return path.ends_with(".disabled") && (!packwiz::is_content_folder(path.substr(0, path.find('/'))) ||
+                                           fs::exists(fs::path(file).replace_extension(), ignored));
 }
 
 // What a folder holds, by name. `error` says that it could not be read to the end.
@@ -44,7 +46,7 @@ std::vector<Entry> entries_of(const fs::path& folder, const std::string& path, c
         if (!is_folder && type != fs::file_type::regular) continue;
         const std::uint64_t size = is_folder ? 0 : entry->file_size(gone);
         std::string shown = base::as_utf8(name), below = path.empty() ? shown : path + '/' + shown;
-        if (gone || (!is_folder && (left_out.contains(below) || is_old_copy(below)))) continue;
+        if (gone || (!is_folder && (left_out.contains(below) || is_old_copy(below, entry->path())))) continue;
         out.push_back({std::move(below), std::move(shown), entry->path(), is_folder, size});
     }
     std::ranges::sort(out, {}, [](const Entry& entry) -> const std::string& { return entry.on_disk.native(); });
@@ -52,7 +54,7 @@ std::vector<Entry> entries_of(const fs::path& folder, const std::string& path, c
 }
 
 ExportNode node_of(Entry entry, bool selected, const PathSet& left_out) {
-    ExportNode node{std::move(entry.path), std::move(entry.name), entry.is_folder, entry.size, selected, {}};
+    ExportNode node{std::move(entry.path), std::move(entry.name), entry.is_folder, entry.size, selected, PackPart::left_out, {}};
     if (!entry.is_folder) return node;
     std::error_code ignored;
     for (Entry& child : entries_of(entry.on_disk, node.rel_path, left_out, ignored)) {
@@ -94,6 +96,11 @@ private:
 
 }  // namespace
 
+std::span<const std::string_view> json_names(PackPart) {
+    static constexpr std::string_view names[] = {"included", "left_out", "in_doubt"};
+    return names;
+}
+
 json::Fields ExportNode::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&ExportNode::rel_path>("rel_path"),
@@ -101,18 +108,17 @@ json::Fields ExportNode::json_fields() {
         json::required<&ExportNode::is_dir>("is_dir"),
         json::required<&ExportNode::size>("size"),
         json::required<&ExportNode::default_selected>("default_selected"),
+        json::required<&ExportNode::part>("part"),
         json::required<&ExportNode::children>("children"),
     };
     return {"ExportNode", fields};
 }
 
 std::vector<ExportNode> file_tree(const fs::path& game_folder, const PathSet& left_out) {
-    constexpr std::array in_most_packs = {"mods",        "kubejs",        "scripts",
-                                          "shaderpacks", "resourcepacks", "defaultconfigs"};
     std::vector<ExportNode> out;
     std::error_code ignored;
     for (Entry& entry : entries_of(game_folder, "", left_out, ignored)) {
-        const bool selected = std::ranges::count(in_most_packs, entry.name) > 0;
+        const bool selected = std::ranges::count(usual_folders, entry.name) > 0;
         ExportNode node = node_of(std::move(entry), selected, left_out);
         const bool is_idle = node.name == "shaderpacks" || node.name == "resourcepacks";  // the game makes them
         if (!node.is_dir || !node.children.empty() || !is_idle) out.push_back(std::move(node));

@@ -6,7 +6,9 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <span>
 #include <string>
+#include <string_view>
 #include <unordered_set>
 #include <vector>
 
@@ -15,11 +17,24 @@ namespace Vornick_core {
 // Paths are relative to the game folder, with "/", and in UTF-8 whatever the disk has.
 using PathSet = std::unordered_set<std::string>;
 
+// Folders that belong to most packs.
+inline constexpr std::string_view usual_folders[] = {"mods",        "kubejs",        "scripts",
+                                                     "shaderpacks", "resourcepacks", "defaultconfigs"};
+
+enum class PackPart {
+    included,
+    left_out,
+    in_doubt,  // chosen, but maybe a private file: an export leaves it out, and publishing asks about it by name
+};
+
+std::span<const std::string_view> json_names(PackPart);
+
 struct ExportNode {
     std::string rel_path, name;
     bool is_dir = false;
     std::uint64_t size = 0;         // of a folder: all below it
     bool default_selected = false;  // belongs to most packs
+    PackPart part = PackPart::left_out;  // of files only
     std::vector<ExportNode> children;
 
     static json::Fields json_fields();

@@ -1,11 +1,10 @@
 #include "Vornick-core/export/pack_content.h"
 
 #include "Vornick-core/error.h"
-#include "Vornick-core/export/export_tree.h"
 #include "Vornick-core/export/file_digest.h"
 #include "Vornick-core/export/icon.h"
 #include "Vornick-core/export/inside.h"
-#include "Vornick-core/export/saved_selection.h"
+#include "Vornick-core/export/pack_choice.h"
 #include "Vornick-core/export/signing_key.h"
 #include "Vornick-core/export/unknown_versions.h"
 #include "base/cancelled.h"
@@ -77,35 +76,36 @@ Candidate candidate(InstalledMod mod, const fs::path& game_folder, const PackReq
     return out;
 }
 
-// Everything that was chosen and is there, by path.
-std::vector<Candidate> candidates(const Launcher& launcher, const PackRequest& request) {
+Candidate candidate(const OfferedFile& file, const fs::path& game_folder, const PackRequest& request,
+                    const ExportSelection& selection) {
+    const auto& [path, on_disk, size] = file.found;
+    if (on_disk != game_folder / path || !base::is_safe_path(path))
+        throw ModpackError("other computers cannot have a file called " + path +
+                           ". Rename it, or leave it out of the pack");
+    if (file.mod) return candidate(*file.mod, game_folder, request, selection);
+    return {{.path = path, .file = on_disk, .size = size}};
+}
+
+// Everything that was chosen and is there, by path. `out` learns of the rest.
+std::vector<Candidate> candidates(const Launcher& launcher, const PackRequest& request, PackContent& out) {
     const fs::path game_folder = launcher.paths.instance_game_dir(request.instance_id);
-    std::vector<InstalledMod> installed = content_for_pack(launcher, request.instance_id);
-    const ExportSelection selection = as_of_now(request.selection, installed);
-    const PathSet chosen(selection.mods.begin(), selection.mods.end()),
-        known(selection.known_mods.begin(), selection.known_mods.end());
-    PathSet left_out = files_of_content(installed);
-    // Where no provider knows it (any more), it is one of the files, and left out or chosen all the same.
-    for (const std::string& path : known)
-        if (!chosen.contains(path)) left_out.insert({path, path + ".disabled"});
-    std::vector<std::string> files = selection.files;
-    files.insert(files.end(), chosen.begin(), chosen.end());
+    const Offer offer = offered_files(launcher, request.instance_id, request.selection);
+    const PackChoice choice = offer.choice(request.selection);
+    out.selection = choice.selection();
     std::map<std::string, Candidate> found;
-    for (InstalledMod& mod : installed) {
-        if (!mod.enabled || !chosen.contains(mod.path)) continue;
-        const std::string path = mod.path;
-        found.emplace(path, candidate(std::move(mod), game_folder, request, selection));
+    for (const OfferedFile& file : offer.files) {
+        const PackPart part = choice.part(file);
+        if (part == PackPart::left_out) continue;
+        if (part == PackPart::in_doubt) {
+            out.in_doubt.push_back(file.found.path);
+            if (!request.with_doubts) continue;
+        }
+        found.emplace(file.found.path, candidate(file, game_folder, request, out.selection));
     }
-    for (FoundFile& file : chosen_files(game_folder, left_out, files)) {
-        if (file.file != game_folder / file.path || !base::is_safe_path(file.path))
-            throw ModpackError("other computers cannot have a file called " + file.path +
-                               ". Rename it, or leave it out of the pack");
-        const std::string path = file.path;
-        found.emplace(path, Candidate{{.path = std::move(file.path), .file = std::move(file.file), .size = file.size}});
-    }
-    std::vector<Candidate> out;
-    for (auto& [path, one] : found) out.push_back(std::move(one));
-    return out;
+    std::ranges::sort(out.in_doubt);
+    std::vector<Candidate> all;
+    for (auto& [path, one] : found) all.push_back(std::move(one));
+    return all;
 }
 
 // The first that the provider would have to be asked about: the others were answered before it failed.
@@ -203,13 +203,14 @@ PackContent pack_content(const Launcher& launcher, const PackRequest& request, c
     // A pack that is being installed would be half a pack.
     const base::Turn turn = packwiz::installation_turn(launcher.paths.instance_game_dir(instance.id), stop);
     return with_io_errors([&] {
-        std::vector<Candidate> all = candidates(launcher, request);
+        PackContent out;
+        std::vector<Candidate> all = candidates(launcher, request, out);
         for (const packwiz::Source provider : packwiz::Source::all) look_up(launcher, provider, all, stop);
         packwiz::run_positions(all.size(), readers, [&](std::size_t position) { settle(all[position], request, stop); },
                                {});
 
-        PackContent out{.meta = complete_meta(launcher, instance, request.meta, stop),
-                        .icon = pack_icon(launcher, instance, stop)};
+        out.meta = complete_meta(launcher, instance, request.meta, stop);
+        out.icon = pack_icon(launcher, instance, stop);
         for (Candidate& one : all) out.items.push_back(std::move(one.item));
         if (request.format == ExportFormat::packwiz) {
             const auto documents = packwiz::document_names(out.icon.has_value(), request.unsup);
@@ -225,9 +226,14 @@ PackContent pack_content(const Launcher& launcher, const PackRequest& request, c
 
 void PackContent::leave_out(const std::function<bool(const std::string&)>& is_needed) {
     std::erase_if(items, [&](const PackItem& item) {
-        if (!is_needed(item.path)) return false;
-        left_out.push_back(item.path);
-        return true;
+        for (std::size_t end = 0; end != item.path.npos;) {  // a folder may have the name, too
+            end = item.path.find('/', end + 1);
+            const std::string path = item.path.substr(0, end);
+            if (!is_needed(path)) continue;
+            if (std::ranges::find(left_out, path) == left_out.end()) left_out.push_back(path);
+            return true;
+        }
+        return false;
     });
 }
 

@@ -26,6 +26,7 @@ struct PackRequest {
     ExportSelection selection;
     std::optional<ExportMeta> meta = {};  // what is missing or empty is the instance's own
     bool unsup = false;                   // with flavours
+    bool with_doubts = false;             // also with what may be private, for the player to be asked about it
 };
 
 struct PackContent {
@@ -34,6 +35,8 @@ struct PackContent {
     std::optional<std::string> icon;       // an image
     // Chosen files whose names the pack needs for files of its own.
     std::vector<std::string> left_out = {};
+    std::vector<std::string> in_doubt = {};  // see PackPart
+    ExportSelection selection = {};          // by the present names of its files
 
     void leave_out(const std::function<bool(const std::string& path)>& is_needed);
 };

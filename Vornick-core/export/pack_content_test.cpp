@@ -96,6 +96,7 @@ TEST_CASE_FIXTURE(Exports, "what was chosen of a mod holds for its next version,
          {"fabric-lamps-0.5.11+mc1.20.1.jar", "other-1.1.jar", "plain-2.0.jar", "numbered.jar", "new.jar"})
         install_mod("modrinth", name);
 
+    fs::remove(launcher.paths.known_files("a"));  // older launchers had none: only the names tell
     const PackContent content = content_of(saved);
     CHECK(list(content) == Texts{"mods/fabric-lamps-0.5.11+mc1.20.1.jar modrinth", "mods/new.jar modrinth"});
     CHECK(content.items[0].option->description == "!");

@@ -1,5 +1,5 @@
 // Packs and players that change at random, on every road, while downloads, disk and launcher fail.
-#include "Vornick-core/export/export_config.h"
+#include "Vornick-core/export/pack_choice.h"
 #include "Vornick-core/packs/promises_fixture.h"
 #include "Vornick-core/sharing/publish.h"
 #include "Vornick-core/story_fixture.h"
@@ -74,7 +74,7 @@ public:
         }
         change_record<UserContent>(launcher_.paths.user_content("a"), [&](UserContent& now) { now = own; });
         launcher_.instances.change("a", [&](Instance& now) { now.minecraft_version = minecraft; });
-        config_ = save_export_config(launcher_.paths, "a", config_);
+        config_ = save_export_config(launcher_, "a", config_);
         PublishRequest request{.instance_id = "a", .config_id = config_.id};
         PublishResult result = publish_pack(launcher_, request, [](const PublishProgress&) {});
         if (result.needs_confirm) {

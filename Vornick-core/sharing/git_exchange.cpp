@@ -45,6 +45,7 @@ struct HttpStream : git_smart_subtransport_stream {
             wanted.headers = {{"Content-Type", "application/x-" + name + "-request"},
                               {"Accept", "application/x-" + name + "-result"}};
             wanted.body_file = request.path();
+            if (pushes) wanted.patience = std::chrono::seconds(3);
         }
         http::Response answer;
         try {

@@ -1,6 +1,7 @@
 #include "Vornick-core/sharing/publish.h"
 
 #include "Vornick-core/error.h"
+#include "Vornick-core/export/pack_choice.h"
 #include "Vornick-core/sharing/clone.h"
 #include "Vornick-core/sharing/git_host.h"
 #include "Vornick-core/sharing/share_files.h"
@@ -10,9 +11,11 @@
 #include "base/text.h"
 #include "base/threads.h"
 #include "packwiz/format/address.h"
+#include "packwiz/sync/pack_files.h"
 
 #include <algorithm>
 #include <set>
+#include <thread>
 #include <utility>
 
 namespace Vornick_core {
@@ -36,6 +39,7 @@ json::Fields PublishResult::json_fields() {
         json::required<&PublishResult::newer>("newer"),
         json::required<&PublishResult::share>("share"),
         json::required<&PublishResult::left_out>("left_out"),
+        json::required<&PublishResult::cancelled>("cancelled"),
     };
     return {"PublishResult", fields};
 }
@@ -62,9 +66,9 @@ std::string repository_name(std::string_view instance_name) {
     return name.empty() ? "modpack" : name;
 }
 
-// What of a pack tells of its player: each world, and the folders of the others.
+// What of a pack tells of its player: each world, the folders of the others, and what they may have left out.
 std::vector<std::string> personal_content(const PackContent& content) {
-    std::set<std::string> out;
+    std::set<std::string> out(content.in_doubt.begin(), content.in_doubt.end());
     for (const packwiz::PackItem& item : content.items) {
         const std::string_view folder = packwiz::top_dir(item.path);
         if (folder == "saves" || folder == "backups")
@@ -85,6 +89,13 @@ struct Publisher {
     const GitHost host = is_first ? request.host : instance.share->host;
     const GitHostApi& api = api_of(host);
     std::string token = {};
+
+    struct OnItsWay {
+        PackShare share;
+        std::string version, index_hash, signature;
+        PathSet names;  // of its files
+    };
+    std::optional<OnItsWay> on_its_way = {};
 
     std::string free_name(const std::string& account) const {
         const std::string wanted = repository_name(instance.name);
@@ -149,9 +160,8 @@ struct Publisher {
     }
 
     bool undoes_others_work(const git::Clone& clone) const {
-        const PackShare& share = *instance.share;
-        return instance.behind_share ||
-               (!clone.is_own() && version_in(clone) != base::trim(share.published_version.value_or("")));
+        const bool is_known = version_in(clone) == base::trim(instance.share->published_version.value_or(""));
+        return is_known ? instance.behind_share : !clone.is_own();  // an own one may not have been recorded
     }
 
     // Friends' launchers remember the key of their first installation.
@@ -168,8 +178,11 @@ struct Publisher {
         if (!request.replace_newer && undoes_others_work(clone)) return {.needs_confirm = true, .newer = true};
         if (!request.replace_key && locks_friends_out(clone, published))
             return {.needs_confirm = true, .new_key = true};
+        PathSet names;
+        for (const packwiz::PackItem& item : content.items) names.emplace(packwiz::when_on(item.path));
         ExportConfig versioned = config;
         versioned.version = next_version(clone, config);
+        versioned.selection = public_part(content.selection, names);
         SharedPack pack =
             shared_pack(launcher, instance, content, config, versioned.version, published.share->params, stop);
         Files files = std::move(pack.files);
@@ -193,24 +206,47 @@ struct Publisher {
             progress.stage = stage;
             report(progress);
         }
+        on_its_way = OnItsWay{*published.share, versioned.version, pack.index_hash, pack.signature, std::move(names)};
         clone.push();
-        record(*published.share, versioned.version, pack);
+        return finish(content);
+    }
+
+    // What happened to a push that ended without an answer.
+    bool has_arrived() const {
+        std::stop_source too_late;
+        const std::jthread limit([&](const std::stop_token& stop) {
+            try {
+                base::sleep(std::chrono::seconds(5), stop);
+                too_late.request_stop();
+            } catch (const base::Cancelled&) {}
+        });
+        bool out = false;
+        try {
+            with_share_clone(launcher, instance, token, too_late.get_token(),
+                             [&](git::Clone& clone) { out = clone.is_own() && version_in(clone) == on_its_way->version; });
+        } catch (const CoreError&) {} catch (const base::Cancelled&) {}  // the next publication will see
+        return out;
+    }
+
+    PublishResult finish(const PackContent& content) {
+        record(*on_its_way);
+        remember_published(launcher, instance.id, on_its_way->names);
         return {.share = instance.share, .left_out = content.left_out};
     }
 
-    void record(const PackShare& published, const std::string& version, const SharedPack& pack) {
+    void record(const OnItsWay& pack) {
         const SharePackParams before = instance.share->params;
         instance = launcher.instances.change(instance.id, [&](Instance& now) {
             if (!now.share) return;
             PackShare& share = *now.share;
-            share.config_id = published.config_id;
+            share.config_id = pack.share.config_id;
             share.last_published = base::now();
-            share.published_version = version;
+            share.published_version = pack.version;
             share.published_index_hash = pack.index_hash;
             share.published_signature = pack.signature;
             share.incomplete = now.behind_share = false;
-            share.published_params = published.params;
-            if (share.params == before) share.params = published.params;  // else changed meanwhile, and not published
+            share.published_params = pack.share.params;
+            if (share.params == before) share.params = pack.share.params;  // else changed meanwhile, and not published
         });
     }
 
@@ -227,7 +263,7 @@ struct Publisher {
         report({.stage = "start"});
         const std::string account = api.account(token, stop);
         const ExportConfig config = share_config(launcher, instance, request.config_id);
-        const PackContent content = shared_content(launcher, instance, config, stop);
+        const PackContent content = shared_content(launcher, instance, config, Purpose::publish, stop);
         PublishResult question{
             .needs_confirm = true, .embedded = embedded_content(content), .personal = personal_content(content)};
         if (!agreed_on(question.embedded) || !agreed_on(question.personal)) return question;
@@ -241,6 +277,9 @@ struct Publisher {
             } catch (const git::BranchMoved&) {
                 if (tries == 5) throw;
                 base::sleep(std::chrono::milliseconds(100 << tries), stop);  // the host may still take in the other one
+            } catch (...) {
+                if (!on_its_way || !has_arrived()) throw;
+                return finish(content);
             }
         }
     }
@@ -252,7 +291,9 @@ PublishResult publish_pack(Launcher& launcher, const PublishRequest& request,
                            const std::function<void(const PublishProgress&)>& report, const std::stop_token& stop) {
     try {
         return Publisher{launcher, request, report, stop}.run();
-    } catch (const base::Cancelled&) { return {.share = launcher.instances.get(request.instance_id).share}; }
+    } catch (const base::Cancelled&) {
+        return {.share = launcher.instances.get(request.instance_id).share, .cancelled = true};
+    }
 }
 
 void disconnect_share(Launcher& launcher, const std::string& instance_id) {
@@ -266,9 +307,8 @@ void disconnect_share(Launcher& launcher, const std::string& instance_id) {
     std::error_code ignored;
     fs::remove_all(clone, ignored);
     if (!share) return;
-    const std::vector<ExportConfig> configs = export_configs(launcher.paths, instance_id);
-    const auto config = std::ranges::find(configs, share->config_id, &ExportConfig::id);
-    if (config != configs.end() && config->name.ends_with(" (shared)"))  // not one that the player made for exports
+    remember_published(launcher, instance_id, {});
+    if (share->config_id == first_share_config)  // not one that the player made for exports
         delete_export_config(launcher.paths, instance_id, share->config_id);
 }
 

@@ -23,11 +23,12 @@ struct PublishProgress {
 struct PublishResult {
     bool needs_confirm = false;         // nothing was published: the player has to agree first
     std::vector<std::string> embedded;  // to the upload of these files
-    std::vector<std::string> personal;  // and of these logs, worlds and screenshots
+    std::vector<std::string> personal;  // and of these logs, worlds and what may be private
     bool new_key = false;               // or to what replace_key says
     bool newer = false;                 // or to what replace_newer says
     std::optional<PackShare> share;     // as it is now
     std::vector<std::string> left_out;  // of what was published, as PackContent has them
+    bool cancelled = false;             // before anything was public
 
     static json::Fields json_fields();
 };

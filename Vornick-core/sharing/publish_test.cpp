@@ -80,7 +80,7 @@ TEST_CASE("files that are called like the share's own stay with their player, an
         all.write("a", path, "the player's");
         selection.files.push_back(path);
     }
-    const std::string id = save_export_config(all.launcher.paths, "a", {.name = "b", .selection = selection}).id;
+    const std::string id = save_export_config(all.launcher, "a", {.name = "b", .selection = selection}).id;
     const PublishResult result =
         publish_pack(all.launcher, {.instance_id = "a", .config_id = id}, [](const PublishProgress&) {});
     CHECK(result.left_out == taken);
@@ -246,7 +246,7 @@ TEST_CASE("nothing that is written or said holds the token") {
 
 TEST_CASE("players of a signed pack refuse what its author did not sign") {
     Sharing all;
-    const ExportConfig config = save_export_config(all.launcher.paths, "a",
+    const ExportConfig config = save_export_config(all.launcher, "a",
                                                    {.id = "share",
                                                     .name = "signed",
                                                     .selection = default_selection(all.launcher, "a"),
@@ -289,7 +289,7 @@ TEST_CASE("the next version of a pack") {
 
 TEST_CASE("friends are not locked out of a signed pack that another instance goes on with") {
     Sharing all;
-    save_export_config(all.launcher.paths, "a",
+    save_export_config(all.launcher, "a",
                        {.id = "share",
                         .name = "signed",
                         .selection = default_selection(all.launcher, "a"),
@@ -332,7 +332,7 @@ TEST_CASE("friends are not locked out of a signed pack that another instance goe
 
 TEST_CASE("a link tells what friends find, whatever the instance has become") {
     Sharing all;
-    save_export_config(all.launcher.paths, "a",
+    save_export_config(all.launcher, "a",
                        {.id = "share", .selection = default_selection(all.launcher, "a"), .unsup = true, .sign = true});
     all.publish();
     const auto link = [&] { return describe_published(all.launcher, all.launcher.instances.get("a")); };

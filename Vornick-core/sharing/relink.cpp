@@ -3,8 +3,8 @@
 #include "Vornick-core/content/changes.h"
 #include "Vornick-core/content/players_pack.h"
 #include "Vornick-core/error.h"
-#include "Vornick-core/export/file_tree.h"
 #include "Vornick-core/export/icon.h"
+#include "Vornick-core/export/pack_choice.h"
 #include "Vornick-core/export/signing_key.h"
 #include "Vornick-core/packs/modpack.h"
 #include "Vornick-core/packs/packwiz/instance.h"
@@ -41,13 +41,36 @@ SharedConfigFile read_share_config(const git::Clone& clone) {
     } catch (const json::Error& error) { throw SerializationError("share config", error.what()); }
 }
 
-// What the repository holds counts as published, whatever the instance has. Answers with what choice it was made.
-ExportConfig take_published_state(const git::Clone& clone, PackShare& share) {
+// Of a pack's files by their names, SHA-256; empty for what a provider has.
+using Digests = std::map<std::string, std::string>;
+
+struct PublishedPack {
+    ExportConfig config;  // the choice that it was made by
+    Digests files;
+};
+
+Digests installed_files(const git::Clone& clone, const Digests& all) {
+    Digests out;
+    for (const auto& [path, digest] : all) {
+        if (!path.ends_with(".pw.toml")) {
+            out.emplace(packwiz::when_on(path), digest);
+            continue;
+        }
+        try {
+            const auto file = packwiz::model::read_metafile(read_document(clone, path).value_or(""), path);
+            out[packwiz::sibling_path(path, file.filename)] = "";
+        } catch (const packwiz::Error&) {}  // whoever installs it will say so
+    }
+    return out;
+}
+
+// What the repository holds counts as published, whatever the instance has.
+PublishedPack take_published_state(const git::Clone& clone, PackShare& share) {
     SharedConfigFile shared = read_share_config(clone);
     share.params = std::move(shared.params);
     const std::string version = version_in(clone);
-    if (version.empty()) return std::move(shared.config);
-    std::map<std::string, std::string> digests;
+    if (version.empty()) return {std::move(shared.config), {}};
+    Digests digests;
     for (const auto& [path, id] : clone.file_ids())
         digests[path] = base::hex_digest(base::DigestKind::sha256, clone.read(path).value_or(""));
     share.last_published = base::now();
@@ -55,7 +78,7 @@ ExportConfig take_published_state(const git::Clone& clone, PackShare& share) {
     share.published_index_hash = digests["index.toml"];
     share.published_signature = pack_signature(digests, share.params);
     share.published_params = share.params;
-    return std::move(shared.config);
+    return {std::move(shared.config), installed_files(clone, digests)};
 }
 
 void write_files(const git::Clone& clone, const fs::path& folder) {
@@ -68,32 +91,6 @@ void write_files(const git::Clone& clone, const fs::path& folder) {
             out.commit(base::Flush::no);
         }
     });
-}
-
-// What the player had left out stays private, also where the repository does not know of it. `parts`: what it holds.
-void keep_left_out(const Launcher& launcher, const Instance& instance, const std::set<std::string>& parts,
-                   ExportSelection& published) {
-    const auto config = published_config(launcher, instance);
-    if (!config) return;
-    const ExportSelection& own = config->selection;
-    const auto files = [&](const std::vector<std::string>& chosen) {
-        PathSet out;
-        for (const FoundFile& file : chosen_files(launcher.paths.instance_game_dir(instance.id), {}, chosen))
-            out.emplace(packwiz::when_on(file.path));
-        return out;
-    };
-    std::set<std::string> left_out(own.known_mods.begin(), own.known_mods.end());
-    if (published.known_mods.empty()) left_out.insert(own.mods.begin(), own.mods.end());  // nothing is added to it
-    else
-        for (const std::string& path : own.mods) left_out.erase(path);
-    const PathSet chosen = files(own.files), mods(own.mods.begin(), own.mods.end());
-    for (const std::string& path : files(published.files))
-        if (!chosen.contains(path) && !mods.contains(path)) left_out.insert(path);
-    PathSet named(published.mods.begin(), published.mods.end());
-    named.insert(published.known_mods.begin(), published.known_mods.end());
-    for (const std::string& path : left_out)
-        if (!named.contains(path) && !parts.contains(path) && !parts.contains(path + std::string(packwiz::off_ending)))
-            published.known_mods.push_back(path);
 }
 
 // Without it, the next publication would take the pack's icon from everybody.
@@ -160,22 +157,19 @@ PackShare relink_share(Launcher& launcher, const std::string& instance_id, const
     share.branch = found->branch;
     share.pack_url = api.raw_url(found->owner, found->name, found->branch, "pack.toml");
 
-    const Instance before = instance;
     instance.share = share;
-    ExportConfig config;
+    PublishedPack pack;
     std::optional<std::string> signing_key, icon;
-    std::set<std::string> parts;
     with_share_clone(launcher, instance, token, stop, [&](git::Clone& clone) {
-        config = take_published_state(clone, share);
+        pack = take_published_state(clone, share);
         icon = clone.read("icon.png");
-        for (const auto& [path, id] : clone.file_ids()) parts.insert(path);
         if (const auto link = read_document(clone, share_link_file)) signing_key = share_in_link(*link).signing_key;
     });
-    keep_left_out(launcher, before, parts, config.selection);
-    config.id.clear();                                                             // the instance's own stay
     if (signing_key) find_signing_key(launcher.paths, instance_id, *signing_key);  // else publishing asks
-    share.config_id = save_export_config(launcher.paths, instance_id, std::move(config)).id;
     enable_all_content(launcher, instance_id);
+    pack.config.selection = take_over(launcher, instance_id, std::move(pack.config.selection), pack.files);
+    share.config_id = pack.config.id = first_share_config;
+    store_export_config(launcher.paths, instance_id, std::move(pack.config));
     if (!has_picture(instance)) take_icon(launcher, instance_id, icon);
     launcher.instances.change(instance_id, [&](Instance& now) {
         SharePackParams params = share.params;
@@ -198,18 +192,18 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
     // Straight from the repository: for some minutes after a publication its host's web server has the files of before.
     const base::StagingFolder files(launcher.paths.instance_dir(instance_id) / "shared-files");
     PackShare published = share;
-    ExportConfig config;
+    PublishedPack pack;
     std::optional<std::string> icon;
     std::set<std::string> all_parts;
     with_share_clone(launcher, instance, git_token(launcher, share.host).value_or(""), stop, [&](git::Clone& clone) {
-        config = take_published_state(clone, published);
+        pack = take_published_state(clone, published);
         icon = clone.read("icon.png");
         write_files(clone, files.path());
         for (const auto& [path, id] : clone.file_ids()) all_parts.insert(path);
     });
-    keep_left_out(launcher, instance, all_parts, config.selection);  // before there is more
+    pack.config.selection = take_over(launcher, instance_id, std::move(pack.config.selection), pack.files);
     Instance follower = instance;
-    follower.pack = PackwizPack{packwiz::local_url(files.path() / "pack.toml"), config.unsup};
+    follower.pack = PackwizPack{packwiz::local_url(files.path() / "pack.toml"), pack.config.unsup};
     follower.unsup_public_key.reset();  // the player's own account vouches for it
     bool has_all = false;
     const auto install = [&] {
@@ -231,8 +225,11 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
     if (follows_pack(launcher, instance)) install();
     else install_as_players(launcher, instance_id, install);
     replace_icon(launcher, instance, icon, stop);
-    config.id = share.config_id;
-    save_export_config(launcher.paths, instance_id, std::move(config));
+    pack.config.id = share.config_id;
+    store_export_config(launcher.paths, instance_id, std::move(pack.config));
+    PathSet names;
+    for (const auto& [name, digest] : pack.files) names.insert(name);
+    remember_synchronised(launcher, instance_id, names);
     launcher.instances.change(instance_id, [&](Instance& now) {
         if (now.share != share) return;
         now.share = published;

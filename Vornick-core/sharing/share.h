@@ -39,6 +39,9 @@ struct SharePackParams {
     bool operator==(const SharePackParams&) const = default;
 };
 
+// The setup of an instance that was never published. Nobody else's has this id, whatever it is called.
+constexpr std::string_view first_share_config = "share";
+
 struct PackShare {
     std::string repo_owner, repo_name, repo_url;
     std::string branch = "main";

@@ -8,7 +8,6 @@
 #include "base/http.h"
 #include "base/services.h"
 #include "base/text.h"
-#include "packwiz/content_kinds.h"
 #include "packwiz/format/address.h"
 
 #include <algorithm>
@@ -134,12 +133,7 @@ std::vector<packwiz::PackFile> files_beside_pack(const Launcher& launcher, const
                                                  const ExportConfig& config, bool has_icon) {
     const PackwizShare share = describe_share(launcher, instance, has_icon);
     const std::string link = install_link(share);
-    // The names of settings that the player keeps to themselves stay with them, too.
-    SharedConfigFile shared{config, instance.share->params};
-    const std::vector<std::string>& chosen = shared.config.selection.mods;
-    std::erase_if(shared.config.selection.known_mods, [&](const std::string& path) {
-        return !packwiz::is_content_folder(packwiz::top_dir(path)) && std::ranges::find(chosen, path) == chosen.end();
-    });
+    const SharedConfigFile shared{config, instance.share->params};
     return {text_file("README.md", share_readme(instance, share, link)),
             text_file(std::string(share_config_file), json::to_text(shared, true)),
             text_file(export_stem(instance.name, "modpack") + ".packwiz", json::to_text(share, true)),

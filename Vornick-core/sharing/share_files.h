@@ -28,7 +28,7 @@ fs::path write_share_file(const Launcher&, const std::string& instance_id);  // 
 
 constexpr std::string_view share_config_file = "Vornick.share.json", share_link_file = "SHARE-LINK.txt";
 
-// README.md and the others; `instance` has the share record that is being published.
+// README.md and the others; `instance` has the share record that is being published, `config` nothing private.
 std::vector<packwiz::PackFile> files_beside_pack(const Launcher&, const Instance&, const ExportConfig&, bool has_icon);
 bool is_beside_pack(std::string_view path);
 

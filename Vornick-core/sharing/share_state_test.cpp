@@ -118,7 +118,7 @@ TEST_CASE("what comes from the shared copy is its author's to change, and goes w
     all.write("a", "mods/own.jar", "mine");
     ExportSelection selection = default_selection(all.launcher, "a");
     selection.optional["mods/lamps.jar"] = {.chosen = false};
-    save_export_config(all.launcher.paths, "a",
+    save_export_config(all.launcher, "a",
                        {.id = "share", .name = "b", .pack_name = "My Pack", .selection = selection});
     const PackShare first = all.publish({"own.jar"}).share.value();
     set_content_enabled(all.launcher, "a", "mods/own.jar", false);
@@ -191,7 +191,7 @@ TEST_CASE("two computers publish the same pack in turn, and neither undoes what 
     ExportSelection selection = default_selection(all.launcher, "a");
     selection.files.push_back("config");
     selection.optional["mods/lamps.jar"] = {.chosen = false, .description = "bright"};
-    save_export_config(all.launcher.paths, "a", {.id = "share", .name = "a", .selection = selection});
+    save_export_config(all.launcher, "a", {.id = "share", .name = "a", .selection = selection});
     const std::string address = publish(all.launcher, "a", patched).share.value().repo_url;
     edit_params(all.launcher, [](SharePackParams& params) {
         params.description = "of the first";
@@ -211,7 +211,7 @@ TEST_CASE("two computers publish the same pack in turn, and neither undoes what 
     other.instances.change("b", [](Instance& instance) { instance.share->params.description = "of the second"; });
     ExportConfig choice = export_configs(other.paths, "b").at(0);
     choice.selection.optional["mods/doors.jar"] = {};
-    save_export_config(other.paths, "b", choice);
+    save_export_config(other, "b", choice);
     CHECK(publish(other, "b", patched).share->published_version == "1.0.2");
     const auto before = all.published();
     CHECK(before.at("icon.png") == image);
@@ -239,7 +239,7 @@ TEST_CASE("two computers publish the same pack in turn, and neither undoes what 
     all.write("a", "icon.png", image);  // of the game's folder, not the instance's
     choice = export_configs(all.launcher.paths, "a").at(0);
     choice.selection.files.push_back("icon.png");
-    save_export_config(all.launcher.paths, "a", choice);
+    save_export_config(all.launcher, "a", choice);
     publish(all.launcher, "a", patched);
     sync(other, "b");
     CHECK_FALSE(other.instances.get("b").icon);
@@ -274,7 +274,7 @@ TEST_CASE("a synchronisation neither publishes what was left out nor takes from 
     config.selection.known_mods.push_back("mods/private.jar");
     all.write("a", "scripts/private.zs", "private");
     config.selection.files = {"scripts/lamps.zs"};
-    save_export_config(all.launcher.paths, "a", config);
+    save_export_config(all.launcher, "a", config);
     CHECK(publish("a").newer);
     sync("a");
     CHECK_FALSE(publish("a").needs_confirm);
@@ -286,7 +286,7 @@ TEST_CASE("a synchronisation neither publishes what was left out nor takes from 
     // Also what was left out before there was a share.
     all.launcher.instances.create({.id = "c", .name = "c", .minecraft_version = "1.20.1", .modpack_locked = false});
     all.write("c", "scripts/mine.zs", "private");
-    save_export_config(all.launcher.paths, "c", {.id = "share", .name = "c"});
+    save_export_config(all.launcher, "c", {.id = "share", .name = "c"});
     relink_share(all.launcher, "c", address);
     sync("c");
     CHECK_FALSE(publish("c").needs_confirm);
@@ -301,7 +301,7 @@ TEST_CASE("what tells of the player is named before it is uploaded") {
     ExportSelection selection = default_selection(all.launcher, "a");
     for (const char* folder : {"saves", "logs", "screenshots"}) selection.files.push_back(folder);
     const auto config =
-        save_export_config(all.launcher.paths, "a", {.name = "My Pack (shared)", .selection = selection});
+        save_export_config(all.launcher, "a", {.name = "My Pack (shared)", .selection = selection});
     const auto publish = [&](const std::string& id, std::vector<std::string> agreed_on = {}) {
         return publish_pack(all.launcher, {.instance_id = "a", .config_id = id, .agreed_on = std::move(agreed_on)},
                             [](const auto&) {});
@@ -315,7 +315,7 @@ TEST_CASE("what tells of the player is named before it is uploaded") {
 
     // A setup that came with somebody's pack is not what a first publication starts from.
     disconnect_share(all.launcher, "a");
-    save_export_config(all.launcher.paths, "a", config);
+    save_export_config(all.launcher, "a", config);
     CHECK_FALSE(publish("").needs_confirm);
     CHECK_FALSE(all.published(all.share().repo_name).contains("logs/latest.log"));
 }

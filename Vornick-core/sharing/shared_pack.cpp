@@ -1,8 +1,8 @@
 #include "Vornick-core/sharing/shared_pack.h"
 
 #include "Vornick-core/error.h"
-#include "Vornick-core/export/export_tree.h"
 #include "Vornick-core/export/file_digest.h"
+#include "Vornick-core/export/pack_choice.h"
 #include "Vornick-core/sharing/share_files.h"
 #include "base/number.h"
 #include "base/text.h"
@@ -13,19 +13,19 @@
 namespace Vornick_core {
 
 std::optional<ExportConfig> published_config(const Launcher& launcher, const Instance& instance) {
-    const std::string id = instance.share ? instance.share->config_id : std::string(first_share_config);
+    const std::string id = shared_setup(instance);
     std::vector<ExportConfig> configs = export_configs(launcher.paths, instance.id);
     const auto found = std::ranges::find(configs, id, &ExportConfig::id);
     return found == configs.end() ? std::nullopt : std::optional(std::move(*found));
 }
 
 ExportConfig share_config(const Launcher& launcher, const Instance& instance, const std::string& config_id) {
-    const std::string own = instance.share ? instance.share->config_id : std::string(first_share_config);
+    const std::string own = shared_setup(instance);
     const std::string id = base::trim(config_id).empty() ? own : config_id;
     const std::vector<ExportConfig> configs = export_configs(launcher.paths, instance.id);
     if (const auto known = std::ranges::find(configs, id, &ExportConfig::id); known != configs.end()) return *known;
     if (id != own) throw ModpackError("share config not found");
-    return save_export_config(launcher.paths, instance.id,
+    return store_export_config(launcher.paths, instance.id,
                               {.id = id,
                                .name = instance.name + " (shared)",
                                .pack_name = instance.name,
@@ -34,12 +34,13 @@ ExportConfig share_config(const Launcher& launcher, const Instance& instance, co
 }
 
 PackContent shared_content(const Launcher& launcher, const Instance& instance, const ExportConfig& config,
-                           const std::stop_token& stop) {
+                           Purpose purpose, const std::stop_token& stop) {
     PackContent out = pack_content(launcher,
                                    {.instance_id = instance.id,
                                     .selection = config.selection,
                                     .meta = ExportMeta{.name = config.pack_name, .author = config.author},
-                                    .unsup = config.unsup},
+                                    .unsup = config.unsup,
+                                    .with_doubts = purpose == Purpose::publish},
                                    stop);
     // The names are kept also while the pack has no news or icon: whoever takes it over reads these files as such.
     out.leave_out(

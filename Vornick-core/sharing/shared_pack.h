@@ -10,16 +10,17 @@
 
 namespace Vornick_core {
 
-// Of an instance that was never published. Nobody else's has this id, whatever it is called.
-constexpr std::string_view first_share_config = "share";
-
 // The configuration with this id or, for a blank one, that of the instance's share. Makes a usual one when there is
 // none: others that the instance has may have come with somebody's pack.
 ExportConfig share_config(const Launcher&, const Instance&, const std::string& config_id);
 // The same without making one.
 std::optional<ExportConfig> published_config(const Launcher&, const Instance&);
 
-PackContent shared_content(const Launcher&, const Instance&, const ExportConfig&, const std::stop_token&);
+enum class Purpose {
+    publish,  // with files that may be private, for the player to be asked about
+    compare,
+};
+PackContent shared_content(const Launcher&, const Instance&, const ExportConfig&, Purpose, const std::stop_token&);
 
 struct SharedPack {
     std::vector<packwiz::PackFile> files;  // without those of files_beside_pack()

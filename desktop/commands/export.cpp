@@ -25,7 +25,7 @@ std::vector<Vornick_core::ExportConfig> list_export_configs(AppState& state, con
 }
 
 Vornick_core::ExportConfig save_export_config(AppState& state, const call::SaveExportConfig& args) {
-    return Vornick_core::save_export_config(state.launcher.paths, args.instance_id, args.config);
+    return Vornick_core::save_export_config(state.launcher, args.instance_id, args.config);
 }
 
 void delete_export_config(AppState& state, const call::DeleteExportConfig& args) {
@@ -33,7 +33,7 @@ void delete_export_config(AppState& state, const call::DeleteExportConfig& args)
 }
 
 Vornick_core::ExportTree export_tree(AppState& state, const call::ExportTree& args) {
-    return Vornick_core::export_tree(state.launcher, args.instance_id);
+    return Vornick_core::export_tree(state.launcher, args.instance_id, args.config_id.value_or(""));
 }
 
 // One pack of an instance at a time. It goes on while the instance is played.

@@ -28,9 +28,11 @@ struct Page : TestPage {
 TEST_CASE_FIXTURE(Page, "the page exports an instance") {
     CHECK(call("export_tree", R"({"instanceId":"a"})") ==
           R"({"mods":[],"files":[{"rel_path":"mods","name":"mods","is_dir":true,"size":6,"default_selected":true,)"
-          R"("children":[{"rel_path":"mods/1.jar","name":"1.jar","is_dir":false,"size":3,"default_selected":true,)"
-          R"("children":[]},{"rel_path":"mods/2.jar","name":"2.jar","is_dir":false,"size":3,"default_selected":true,)"
-          R"("children":[]}]}]})");
+          R"("part":"left_out","children":[{"rel_path":"mods/1.jar","name":"1.jar","is_dir":false,"size":3,)"
+          R"("default_selected":true,"part":"included","children":[]},{"rel_path":"mods/2.jar","name":"2.jar",)"
+          R"("is_dir":false,"size":3,"default_selected":true,"part":"included","children":[]}]}],"selection":{"mods":[],)"
+          R"("files":["mods","kubejs","scripts","shaderpacks","resourcepacks","defaultconfigs"],"known_mods":[],)"
+          R"("optional":{},"flavor_groups":[],"flavor_assignments":{}}})");
     CHECK(written(call("export_modpack", R"({"instanceId":"a","format":" MRPack "})")) == ".mrpack");
     CHECK(written(call("export_modpack", R"({"instanceId":"a","format":""})")) ==
           "error: modpack error: unknown export format ''");
@@ -53,7 +55,7 @@ TEST_CASE_FIXTURE(Page, "an export tells of its progress and can be cancelled") 
     });
     CHECK(call("export_modpack", R"({"instanceId":"a","format":"packwiz"})") == "error: the operation was cancelled");
     CHECK(events.find(R"(["export://progress",{"instance_id":"a","done_bytes":3,"total_bytes":6,"not_optional":[],)"
-                      R"("left_out":[]}])") != std::string::npos);
+                      R"("left_out":[],"in_doubt":[]}])") != std::string::npos);
     state.events.on_added({});
 
     const Operation other = state.operations.begin("export:a");

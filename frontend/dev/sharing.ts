@@ -10,6 +10,7 @@ const file = (path: string, size: number, usual: boolean): ExportNode => ({
   is_dir: false,
   size,
   default_selected: usual,
+  part: usual ? 'included' : 'left_out',
   children: [],
 })
 const folder = (path: string, children: ExportNode[], usual = false): ExportNode => ({
@@ -20,9 +21,12 @@ const folder = (path: string, children: ExportNode[], usual = false): ExportNode
 const files = (path: string, names: string[], usual = false) =>
   folder(path, names.map((name, i) => file(`${path}/${name}`, 700 * (i + 1) ** 3, usual)), usual)
 
+const nothing = { mods: [], files: [], known_mods: [], optional: {}, flavor_groups: [], flavor_assignments: {} }
+
 /** The files beside the mods, with a world of as many as are asked for. */
 const tree = (mods: InstalledMod[], count: number): ExportTree => ({
-  mods: mods.filter(mod => mod.source !== 'local'),
+  mods: mods.filter(mod => mod.source !== 'local').map(mod => ({ ...mod, part: 'included' })),
+  selection: nothing,
   files: [
     folder('config', [
       ...Array.from({ length: 30 }, (_, i) => file(`config/${['lamps', 'maps', 'signal', 'crops', 'weather'][i % 5]}-${i}.toml`, 900 + i * 71, false)),
@@ -70,7 +74,6 @@ const share = (fields: Partial<PackShare> = {}): PackShare => ({
   ...fields,
 })
 
-const nothing = { mods: [], files: [], known_mods: [], optional: {}, flavor_groups: [], flavor_assignments: {} }
 const config = (fields: Partial<ExportConfig>): ExportConfig => ({
   id: '',
   name: '',
@@ -96,7 +99,7 @@ interface Means {
   setups: boolean
 }
 
-const unpublished: PublishResult = { needs_confirm: false, embedded: [], personal: [], new_key: false, newer: false, share: null, left_out: [] }
+const unpublished: PublishResult = { needs_confirm: false, embedded: [], personal: [], new_key: false, newer: false, share: null, left_out: [], cancelled: false }
 
 export function sharingCommands({ emit, cancelled, mods, find, state, files: count, setups }: Means) {
   const accounts = new Set(state ? ['github', 'gitlab'] : [])

@@ -43,7 +43,7 @@ void keep_export_config(const Paths& paths, const std::string& instance_id, Expo
     config.id.clear();
     config.created_at = 0;
     try {
-        save_export_config(paths, instance_id, std::move(config));
+        store_export_config(paths, instance_id, std::move(config));
     } catch (const CoreError&) {}  // a convenience for those who export the pack again
 }
 

@@ -37,6 +37,7 @@ export interface PublishResult {
   share: PackShare | null
   /** Of what was published: chosen files whose names the pack needs for files of its own. */
   left_out: string[]
+  cancelled: boolean
 }
 export interface PublishProgress {
   stage: string
@@ -108,7 +109,11 @@ export interface ExportProgress {
   not_optional: string[]
   /** Chosen files whose names the pack needs for files of its own. */
   left_out: string[]
+  /** Left out as well, since they may be private. */
+  in_doubt: string[]
 }
+/** What the choice for a pack means for a file. */
+export type PackPart = 'included' | 'left_out' | 'in_doubt'
 export interface ExportTreeMod {
   path: string
   name: string
@@ -119,6 +124,7 @@ export interface ExportTreeMod {
   project_id: string | null
   version_id: string | null
   enabled: boolean
+  part: PackPart
 }
 export interface ExportNode {
   rel_path: string
@@ -126,11 +132,13 @@ export interface ExportNode {
   is_dir: boolean
   size: number
   default_selected: boolean
+  part: PackPart
   children: ExportNode[]
 }
 export interface ExportTree {
   mods: ExportTreeMod[]
   files: ExportNode[]
+  selection: ExportSelection
 }
 
 // Worlds, servers and screenshots

@@ -15,6 +15,10 @@ export function tellLeftOut(t: Translate, files: readonly string[]) {
   if (files.length > 0) pushToast(t('instanceSettings.export.leftOutToast', { files: someOf(files) }))
 }
 
+const tellInDoubt = (t: Translate, files: readonly string[]) => {
+  if (files.length > 0) pushToast(t('instanceSettings.export.inDoubtToast', { files: someOf(files) }))
+}
+
 /** An export under way. */
 export interface ExportRun {
   /** Whole percent, once it is known. */
@@ -33,10 +37,12 @@ export function useExport(instanceId: string, onRun: (run: ExportRun | null) => 
     }
     let notOptional: readonly string[] = []
     let leftOut: readonly string[] = []
-    const stopListening = on('export://progress', ({ instance_id, done_bytes, total_bytes, not_optional, left_out }) => {
+    let inDoubt: readonly string[] = []
+    const stopListening = on('export://progress', ({ instance_id, done_bytes, total_bytes, not_optional, left_out, in_doubt }) => {
       if (instance_id !== instanceId) return
       notOptional = not_optional
       leftOut = left_out
+      inDoubt = in_doubt
       if (total_bytes > 0) onRun({ percent: Math.floor((done_bytes / total_bytes) * 100), cancel })
     })
     clearError()
@@ -46,6 +52,7 @@ export function useExport(instanceId: string, onRun: (run: ExportRun | null) => 
       pushToast(t('instanceSettings.export.exportedToast', { path }), 'success')
       if (notOptional.length > 0) pushToast(t('instanceSettings.export.notOptionalToast', { mods: someOf(notOptional) }))
       tellLeftOut(t, leftOut)
+      tellInDoubt(t, inDoubt)
       call('reveal_path', { path }).catch(() => {})
     } catch (error) {
       if (!cancelled) showError(error)

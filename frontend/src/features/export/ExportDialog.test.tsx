@@ -17,11 +17,12 @@ async function open(...configs: ExportConfig[]) {
   const native = stubNative({
     list_export_configs: () => configs,
     export_tree: () => ({
-      mods: [{ path: 'mods/a.jar', name: 'a', filename: 'a.jar', category: 'mods', side: 'both', source: 'modrinth', project_id: 'p', version_id: 'v', enabled: true }],
+      mods: [{ path: 'mods/a.jar', name: 'a', filename: 'a.jar', category: 'mods', side: 'both', source: 'modrinth', project_id: 'p', version_id: 'v', enabled: true, part: 'included' }],
       files: [
-        { rel_path: 'mods', name: 'mods', is_dir: true, size: 0, default_selected: true, children: [] },
-        { rel_path: 'options.txt', name: 'options.txt', is_dir: false, size: 1, default_selected: false, children: [] },
+        { rel_path: 'mods', name: 'mods', is_dir: true, size: 0, default_selected: true, part: 'left_out', children: [] },
+        { rel_path: 'options.txt', name: 'options.txt', is_dir: false, size: 1, default_selected: false, part: 'left_out', children: [] },
       ],
+      selection: configs[0]?.selection ?? { ...selection, files: ['mods'] },
     }),
     list_mods: () => [],
     export_modpack_selected: () => '/a.zip',
@@ -49,7 +50,7 @@ test('all can be chosen, and none, and only what is there is counted', async () 
   await press('Export')
   await press('Select none')
   await press('Export')
-  expect(exported().map(({ selection }) => selection.files)).toEqual([['gone', 'mods', 'options.txt'], []])
+  expect(exported().map(({ selection }) => selection.files)).toEqual([['gone', 'options.txt'], []])
 })
 
 test('another kind of pack takes nothing away before the player agrees', async () => {

@@ -15,9 +15,10 @@ const share = (fields: Partial<PackShare> = {}) =>
 
 const Page = () => <ShareManager instance={useInstances(state => state.instances[0]!)} inUse={false} onSync={() => {}} onClose={() => {}} />
 
-const mod = { path: 'mods/a.jar', name: 'a', filename: 'a.jar', category: 'mods', side: 'both', source: 'modrinth', project_id: 'p', version_id: 'v', enabled: true }
+const mod = { path: 'mods/a.jar', name: 'a', filename: 'a.jar', category: 'mods', side: 'both', source: 'modrinth', project_id: 'p', version_id: 'v', enabled: true, part: 'included' }
+const usual = { mods: [mod.path], files: [], known_mods: [mod.path], optional: {}, flavor_groups: [], flavor_assignments: {} }
 
-const nothing: PublishResult = { needs_confirm: false, embedded: [], personal: [], new_key: false, newer: false, share: null, left_out: [] }
+const nothing: PublishResult = { needs_confirm: false, embedded: [], personal: [], new_key: false, newer: false, share: null, left_out: [], cancelled: false }
 
 let opened = 0
 
@@ -33,7 +34,7 @@ async function openWith(stored: ExportConfig[], shared: PackShare | null, ...pub
   const native = stubNative({
     forge_token_present: () => true,
     forge_remembered: () => true,
-    export_tree: () => ({ mods: [mod], files: [] }),
+    export_tree: ({ configId }) => ({ mods: [mod], files: [], selection: configs.find(config => config.id === configId)?.selection ?? usual }),
     list_mods: () => [],
     list_export_configs: () => configs,
     save_export_config: ({ config }) => {
@@ -134,7 +135,7 @@ test('a publication that was cancelled is not told as a success', async () => {
   answers.publish_pack = () => new Promise<PublishResult>(done => (finish = done))
   await press('Publish update')
   await press('Cancel')
-  await act(async () => finish(nothing))
+  await act(async () => finish({ ...nothing, cancelled: true }))
   expect(toasts()).toContain('Publishing cancelled')
   expect(calls('cancel_op')).toEqual([{ instanceId: expect.stringMatching(/^publish:shared-/) }])
 })

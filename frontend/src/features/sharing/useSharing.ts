@@ -20,7 +20,7 @@ export function useSharedContent(instance: Instance) {
   const ownId = share?.config_id ?? 'share'
   const own = configs.value?.find(config => config.id === ownId)
   const isKnown = configs.value !== undefined || configs.error !== undefined
-  const pack = usePackDraft(instanceId, { stored: isKnown ? (own ?? null) : undefined, unsup: true })
+  const pack = usePackDraft(instanceId, { stored: isKnown ? (own ?? null) : undefined, unsup: true, asks: true })
 
   /** Saves what somebody chose, or what the first publication starts from, and answers the setup's id. */
   const save = async () => {
@@ -57,7 +57,6 @@ export function useSharing(instance: Instance, provider: GitHost, onTokenRefused
   const [publishing, setPublishing] = useState(false)
   const [progress, setProgress] = useState<PublishProgress | null>(null)
   const [question, setQuestion] = useState<PublishQuestion | null>(null)
-  const cancelled = useRef(false)
   useEffect(() => on('publish://progress', setProgress), [])
 
   const { changed, settled } = useSettling(async () => {
@@ -67,7 +66,6 @@ export function useSharing(instance: Instance, provider: GitHost, onTokenRefused
 
   const publish = async (agreed: Agreement) => {
     settled()
-    cancelled.current = false
     setQuestion(null)
     setProgress(null)
     setPublishing(true)
@@ -77,7 +75,7 @@ export function useSharing(instance: Instance, provider: GitHost, onTokenRefused
       const configId = await content.save()
       const answer = await call('publish_pack', { instanceId, configId, provider, ...agreed })
       if (answer.needs_confirm) setQuestion({ answer, agreed })
-      else if (cancelled.current) pushToast(t('share.publishCancelled'))
+      else if (answer.cancelled) pushToast(t('share.publishCancelled'))
       else {
         pushToast(t('share.publishedToast'), 'success')
         tellLeftOut(t, answer.left_out)
@@ -100,7 +98,6 @@ export function useSharing(instance: Instance, provider: GitHost, onTokenRefused
     question,
     decline: () => setQuestion(null),
     cancel() {
-      cancelled.current = true
       call('cancel_op', { instanceId: `publish:${instanceId}` }).catch(() => {})
     },
     edit(draft: Draft) {

@@ -3,22 +3,22 @@ import { useCallback, useMemo, useState, type KeyboardEvent } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { formatBytes } from '../../native/files'
 import { VirtualList } from '../../ui/VirtualItems'
-import { chosenRows, filesAt, shownRows, withPaths, type FileRow } from './fileTree'
+import { chosenRows, filesAt, shownRows, type FileRow } from './fileTree'
 import { ListHead } from './ListHead'
 import { useChecks } from './useChecks'
 
 interface Props {
   rows: readonly FileRow[]
-  /** The choice as it is kept, and the files that it means here. */
-  recorded: readonly string[]
   chosen: ReadonlySet<string>
-  onChange: (recorded: readonly string[]) => void
+  onChange: (chosen: ReadonlySet<string>) => void
+  /** Chooses nothing, also of what is not here. */
+  onClear: () => void
   busy: boolean
   onReload: () => void
 }
 
 /** The files of an instance as a tree. The arrow keys open and close folders. */
-export function FileList({ rows, recorded, chosen: files, onChange, busy, onReload }: Props) {
+export function FileList({ rows, chosen: files, onChange, onClear, busy, onReload }: Props) {
   const t = useTranslate()
   const [search, setSearch] = useState('')
   const [open, setOpen] = useState<ReadonlySet<string>>(new Set())
@@ -33,12 +33,15 @@ export function FileList({ rows, recorded, chosen: files, onChange, busy, onRelo
     partly,
     onChange: (paths, on) => {
       const changed = filesAt(rows, paths)
-      if (changed.size === 0) return
-      // What a search hides stays as it is.
-      onChange(withPaths(rows, recorded, found ? [...changed].filter(path => found.has(path)) : paths, on))
+      const next = new Set(files)
+      for (const path of changed)
+        if (found && !found.has(path)) continue // what a search hides stays as it is
+        else if (on) next.add(path)
+        else next.delete(path)
+      if (changed.size > 0) onChange(next)
     },
   })
-  const selection = searching ? checks : { ...checks, clear: () => onChange([]) }
+  const selection = searching ? checks : { ...checks, clear: onClear }
 
   const isOpen = useCallback((row: FileRow) => searching || open.has(row.path), [open, searching])
   const setFolder = (row: FileRow, on: boolean) => {

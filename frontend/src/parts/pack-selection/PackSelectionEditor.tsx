@@ -26,13 +26,13 @@ type Tab = 'mods' | 'files' | 'flavors'
 export function PackSelectionEditor({ instanceId, pack, rich, canRenewKey = false, onChange, tools }: Props) {
   const t = useTranslate()
   const [wanted, setTab] = useState<Tab>('mods')
-  const { content, draft, files, error, loading, reload } = pack
+  const { content, draft, error, loading, reload } = pack
   if (!content || !draft) return error === undefined ? <Waiting /> : <LoadFailed error={error} onRetry={reload} />
   const tab = rich || wanted !== 'flavors' ? wanted : 'mods'
   const list = { busy: loading, onReload: () => void reload() }
   const tabs = [
     { id: 'mods' as const, label: t('instanceSettings.export.modal.mods'), count: content.mods.filter(mod => draft.mods.has(mod.path)).length },
-    { id: 'files' as const, label: t('instanceSettings.export.modal.configs'), count: files.size },
+    { id: 'files' as const, label: t('instanceSettings.export.modal.configs'), count: draft.files.size },
     ...(rich ? [{ id: 'flavors' as const, label: t('instanceSettings.export.modal.flavorGroups'), count: draft.unsup ? draft.groups.length : undefined }] : []),
   ]
   return (
@@ -45,7 +45,13 @@ export function PackSelectionEditor({ instanceId, pack, rich, canRenewKey = fals
         {tab === 'mods' ? (
           <ModList {...{ instanceId, draft, rich, onChange, ...list }} mods={content.mods} />
         ) : tab === 'files' ? (
-          <FileList {...list} rows={content.files} recorded={draft.files} chosen={files} onChange={files => onChange({ ...draft, files })} />
+          <FileList
+            {...list}
+            rows={content.files}
+            chosen={draft.files}
+            onChange={files => onChange({ ...draft, files })}
+            onClear={() => onChange({ ...draft, files: new Set(), far: [] })}
+          />
         ) : (
           <FlavorsTab
             {...{ instanceId, draft, onChange, canRenewKey }}

@@ -1,14 +1,13 @@
 import type { ExportConfig, ExportSelection, ExportTree, FlavorGroupSpec, OptionalSpec } from '../../native/records'
-import { filesAt, flatten, withPaths, type FileRow } from './fileTree'
+import { countOf, flatten, type FileRow } from './fileTree'
 import { published, type Assignments } from './flavors'
 
 /** What a pack is to hold, while somebody chooses. A mod goes by the path of its file. */
 export interface Draft {
   mods: ReadonlySet<string>
-  /** As a record names them, whether they are on this computer or not. A folder stands for all that is in it. */
-  files: readonly string[]
-  /** The mods that there were to choose from. The pack gets each one that comes later. */
-  known: readonly string[]
+  files: ReadonlySet<string>
+  /** What is chosen, and not on this computer or not yet. */
+  far: readonly string[]
   optional: Readonly<Record<string, OptionalSpec>>
   groups: readonly FlavorGroupSpec[]
   assignments: Assignments
@@ -18,83 +17,41 @@ export interface Draft {
   signFormat: string
 }
 
-/** What of a saved setup belongs to the choice. */
-export type StoredChoice = Pick<ExportConfig, 'selection' | 'unsup' | 'sign' | 'sign_format'>
-
+/** What there is to choose from, and what the core takes of it by the choice so far. */
 export interface Content {
   mods: ExportTree['mods']
   files: readonly FileRow[]
+  selection: ExportSelection
 }
 
 /** A pack cannot have mods that are switched off. */
-export const contentOf = ({ mods, files }: ExportTree): Content => ({ mods: mods.filter(mod => mod.enabled), files: flatten(files) })
+export const contentOf = ({ mods, files, selection }: ExportTree): Content => ({ mods: mods.filter(mod => mod.enabled), files: flatten(files), selection })
 
-/** What somebody gets who changes nothing: all mods, and the usual folders. */
-export const usualDraft = ({ mods, files }: Content, unsup: boolean): Draft => ({
-  mods: new Set(mods.map(mod => mod.path)),
-  files: files.filter(file => file.usual && file.depth === 0).map(file => file.path),
-  known: mods.map(mod => mod.path),
-  optional: {},
-  groups: [],
-  assignments: {},
-  unsup,
-  sign: false,
-  signFormat: 'signify',
-})
+const nameOf = (path: string) => path.replace(/\.disabled$/, '')
 
-/**
- * Where a pack carried a mod itself, its next computer has no provider for it: there it is one of the files, and chosen
- * or left out as before.
- */
-export function storedDraft({ selection, unsup, sign, sign_format }: StoredChoice, { mods, files }: Content): Draft {
-  const { known_mods } = selection
-  const carried = filesAt(files, selection.mods)
-  const declined = [...filesAt(files, known_mods)].filter(path => !carried.has(path))
+/** What somebody gets who changes nothing. `asks`: what may be private is asked about before anybody gets it. */
+export function draftOf(content: Content, stored: Pick<ExportConfig, 'unsup' | 'sign' | 'sign_format'>, asks: boolean): Draft {
+  const { selection, mods, files } = content
+  const present = new Set([...mods, ...files].map(({ path }) => nameOf(path)))
   return {
-    mods: new Set(selection.mods.filter(path => !carried.has(path))),
-    files: withPaths(files, [...selection.files, ...carried], declined, false),
-    known: known_mods.length > 0 ? known_mods : [...mods.map(mod => mod.path), ...carried],
+    mods: new Set([...mods.filter(mod => mod.part === 'included').map(mod => mod.path), ...selection.mods.filter(path => !present.has(path))]),
+    files: new Set(files.filter(row => !row.isFolder && (row.part === 'included' || (asks && row.part === 'in_doubt'))).map(row => row.path)),
+    far: selection.files.filter(path => !present.has(nameOf(path))),
     optional: selection.optional,
     groups: selection.flavor_groups,
     assignments: selection.flavor_assignments,
-    unsup,
-    sign,
-    signFormat: sign_format || 'signify',
+    unsup: stored.unsup,
+    sign: stored.sign,
+    signFormat: stored.sign_format || 'signify',
   }
 }
 
-/**
- * "mods/fabric-api" of "mods/fabric-api-0.92.2+1.20.1.jar" and of "mods/fabric-api.jar". The core has the same rule,
- * name_without_version().
- */
-const nameOf = (path: string) => path.toLowerCase().replace(/([ +_-](v|mc)?\d[^/]*|\.(jar|zip))$/, '')
-
-/** Finds the mods again whose files have another name since their update. */
-export function withUpdatedMods(draft: Draft, { mods, files }: Content): Draft {
-  const present = new Set(mods.map(mod => mod.path))
-  const known = new Set([...draft.mods, ...draft.known, ...Object.keys(draft.optional), ...Object.keys(draft.assignments)])
-  const missing = [...known].filter(path => !present.has(path))
-  if (missing.length === 0) return draft
-  const carried = filesAt(files, missing)
-  const gone = missing.filter(path => !carried.has(path))
-  const fresh = new Map([...present].filter(path => !known.has(path)).map(path => [nameOf(path), path]))
-  const now = new Map(gone.map(path => [path, fresh.get(nameOf(path)) ?? path]))
-  const renamed = (path: string) => now.get(path) ?? path
-  const moved = <T>(all: Readonly<Record<string, T>>) => Object.fromEntries(Object.entries(all).map(([path, value]) => [renamed(path), value]))
-  return {
-    ...draft,
-    mods: new Set([...draft.mods].map(renamed)),
-    known: draft.known.map(renamed),
-    optional: moved(draft.optional),
-    assignments: moved(draft.assignments),
-  }
-}
-
-/** Adds the mods that came since the player last looked. */
-export function withNewMods(draft: Draft, { mods }: Content): Draft {
-  const known = new Set(draft.known)
-  const fresh = mods.map(mod => mod.path).filter(path => !known.has(path))
-  return fresh.length === 0 ? draft : { ...draft, mods: new Set([...draft.mods, ...fresh]), known: [...draft.known, ...fresh] }
+/** What came while somebody was choosing starts as it would in a new draft. */
+export function withArrivals(draft: Draft, before: Content, now: Content, fresh: Draft): Draft {
+  const known = new Set([...before.mods, ...before.files].map(({ path }) => path))
+  const add = (chosen: ReadonlySet<string>, all: readonly { path: string }[], usual: ReadonlySet<string>) =>
+    new Set([...chosen, ...all.filter(({ path }) => !known.has(path) && usual.has(path)).map(({ path }) => path)])
+  return { ...draft, mods: add(draft.mods, now.mods, fresh.mods), files: add(draft.files, now.files, fresh.files) }
 }
 
 export type ModMode = 'always' | 'optional' | 'flavor'
@@ -122,20 +79,26 @@ export function withChoice(draft: Draft, path: string, choice: string, on: boole
   return { ...draft, optional: without(draft.optional, path), assignments }
 }
 
-/** What leaves the page. Only packwiz packs know flavours and signatures. */
-export function chosen(draft: Draft, content: Content, format: string) {
-  const { known, groups, assignments } = draft
-  const files = filesAt(content.files, draft.files)
-  const isKnown = new Set(known)
-  const mods = new Set([...draft.mods, ...known.filter(path => files.has(path))])
+/** What leaves the page: what was ticked, and what was not. Only packwiz packs know flavours and signatures. */
+export function chosen(draft: Draft, { mods, files, selection: last }: Content, format: string) {
+  const { groups, assignments } = draft
+  const named = new Set([...last.mods, ...last.files])
+  const countTicked = countOf(files, row => draft.files.has(row.path))
+  const folders = files.filter(
+    (row, index) => row.isFolder && (named.has(row.path) || (row.usual && row.depth === 0)) && countTicked(index, row.end) > 0,
+  )
+  const ticked = files.filter(row => draft.files.has(row.path) && (row.part !== 'included' || named.has(nameOf(row.path)) || named.has(row.path)))
+  const declined = files.filter(row => !row.isFolder && !draft.files.has(row.path) && folders.some(folder => row.path.startsWith(`${folder.path}/`)))
+  const inPack = new Set([...draft.mods, ...[...draft.files].map(nameOf)])
+  const known = [...last.known_mods, ...mods.map(mod => mod.path), ...declined.map(row => nameOf(row.path))]
   const unsup = draft.unsup && format === 'packwiz'
-  const optional = Object.entries(draft.optional).filter(([path]) => mods.has(path) && modeOf({ ...draft, unsup }, path) === 'optional')
+  const optional = Object.entries(draft.optional).filter(([path]) => inPack.has(path) && modeOf({ ...draft, unsup }, path) === 'optional')
   const selection: ExportSelection = {
-    mods: [...mods],
-    files: draft.files.filter(path => !isKnown.has(path)),
-    known_mods: [...known],
+    mods: [...draft.mods],
+    files: [...draft.far, ...[...folders, ...ticked].map(row => row.path)],
+    known_mods: [...new Set(known)],
     optional: Object.fromEntries(optional),
-    ...(unsup ? published(groups, assignments, mods) : { flavor_groups: [], flavor_assignments: {} }),
+    ...(unsup ? published(groups, assignments, inPack) : { flavor_groups: [], flavor_assignments: {} }),
   }
   return { selection, unsup, sign: unsup && draft.sign, sign_format: draft.signFormat }
 }

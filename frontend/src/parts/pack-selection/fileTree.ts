@@ -10,11 +10,13 @@ export interface FileRow {
   /** Where the list goes on after this row and what is in it. */
   end: number
   usual: boolean
+  /** Whether the core takes it. */
+  part: ExportNode['part']
 }
 
 export function flatten(nodes: readonly ExportNode[], depth = 0, rows: FileRow[] = []) {
-  for (const { rel_path: path, name, size, is_dir: isFolder, default_selected: usual, children } of nodes) {
-    const row: FileRow = { path, name, size, isFolder, depth, end: 0, usual }
+  for (const { rel_path: path, name, size, is_dir: isFolder, default_selected: usual, part, children } of nodes) {
+    const row: FileRow = { path, name, size, isFolder, depth, end: 0, usual, part }
     rows.push(row)
     flatten(children, depth + 1, rows)
     row.end = rows.length
@@ -23,7 +25,7 @@ export function flatten(nodes: readonly ExportNode[], depth = 0, rows: FileRow[]
 }
 
 /** Answers how many of the files from one row to before another fulfil the condition. */
-function counter(rows: readonly FileRow[], isCounted: (row: FileRow) => boolean) {
+export function countOf(rows: readonly FileRow[], isCounted: (row: FileRow) => boolean) {
   const before = new Uint32Array(rows.length + 1)
   rows.forEach((row, index) => (before[index + 1] = before[index]! + (isCounted(row) ? 1 : 0)))
   return (from: number, to: number) => before[to]! - before[from]!
@@ -35,8 +37,8 @@ function counter(rows: readonly FileRow[], isCounted: (row: FileRow) => boolean)
  */
 export function chosenRows(rows: readonly FileRow[], files: ReadonlySet<string>, found: ReadonlySet<string> | null = null) {
   const counts = (row: FileRow) => !row.isFolder && (!found || found.has(row.path))
-  const count = counter(rows, counts)
-  const countChosen = counter(rows, row => counts(row) && files.has(row.path))
+  const count = countOf(rows, counts)
+  const countChosen = countOf(rows, row => counts(row) && files.has(row.path))
   const chosen = new Set<string>()
   const partly = new Set<string>()
   const empty = new Set<string>()
@@ -53,7 +55,7 @@ export function chosenRows(rows: readonly FileRow[], files: ReadonlySet<string>,
 export function shownRows(rows: readonly FileRow[], open: ReadonlySet<string>, search: string) {
   const wanted = search.trim().toLowerCase()
   if (wanted !== '') {
-    const count = counter(rows, row => row.path.toLowerCase().includes(wanted))
+    const count = countOf(rows, row => row.path.toLowerCase().includes(wanted))
     return rows.filter(({ end }, index) => count(index, end) > 0)
   }
   const shown: FileRow[] = []
@@ -75,29 +77,4 @@ export function filesAt(rows: readonly FileRow[], paths: Iterable<string>) {
     if (!row.isFolder && (index < until || wanted.has(row.path))) files.add(row.path)
   })
   return files
-}
-
-const isIn = (path: string, folder: string) => path === folder || path.startsWith(`${folder}/`)
-
-/**
- * What a record keeps once some paths more are ticked, or no longer. It changes only where they lie: what is chosen and
- * not on this computer stays. A folder that belongs to most packs stands for itself when it was ticked as a whole: the
- * pack then gets what comes into it later, such as the next version of a jar.
- */
-export function withPaths(rows: readonly FileRow[], recorded: readonly string[], changed: readonly string[], on: boolean) {
-  const moved = new Set(changed)
-  const files = filesAt(rows, recorded)
-  for (const file of filesAt(rows, moved))
-    if (on) files.add(file)
-    else files.delete(file)
-  const present = new Set(rows.map(row => row.path))
-  const countMoved = counter(rows, row => moved.has(row.path))
-  const next = recorded.filter(path => !present.has(path) && (on || !changed.some(folder => isIn(path, folder))))
-  for (let index = 0; index < rows.length; index = rows[index]!.end) {
-    const { path, isFolder, usual, end } = rows[index]!
-    if (countMoved(index, end) === 0) next.push(...recorded.filter(one => present.has(one) && isIn(one, path)))
-    else if (on && isFolder && usual && moved.has(path)) next.push(path)
-    else next.push(...rows.slice(index, end).flatMap(row => (files.has(row.path) ? row.path : [])))
-  }
-  return next
 }

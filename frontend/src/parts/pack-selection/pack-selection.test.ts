@@ -1,15 +1,16 @@
 import { expect, test } from 'vitest'
-import type { ExportNode, ExportTreeMod, FlavorGroupSpec } from '../../native/records'
-import { chosen, contentOf, modeOf, storedDraft, usualDraft, withChoice, withMode, withNewMods, withUpdatedMods, type Content } from './draft'
-import { chosenRows, filesAt, flatten, shownRows, withPaths } from './fileTree'
+import type { ExportNode, ExportSelection, ExportTreeMod, FlavorGroupSpec, PackPart } from '../../native/records'
+import { chosen, contentOf, draftOf, withArrivals, withChoice, withMode, type Content } from './draft'
+import { chosenRows, filesAt, flatten, shownRows } from './fileTree'
 import { addChoice, addGroup, cleaned, published } from './flavors'
 
-const file = (rel_path: string, usual = false): ExportNode => ({
+const file = (rel_path: string, usual = false, part: PackPart = usual ? 'included' : 'left_out'): ExportNode => ({
   rel_path,
   name: rel_path.split('/').at(-1)!,
   is_dir: false,
   size: 1,
   default_selected: usual,
+  part,
   children: [],
 })
 const folder = (path: string, children: ExportNode[], usual = false) => ({ ...file(path, usual), is_dir: true, children })
@@ -28,25 +29,6 @@ test('a folder tells whether all, some or none of its files are chosen', () => {
   expect([...filesAt(rows, ['config/maps', 'empty', 'gone', 'options.txt'])]).toEqual(['config/maps/a.json', 'config/maps/b.json', 'options.txt'])
 })
 
-test('a record changes only where something was ticked, and keeps what is on another computer', () => {
-  const tree = flatten([
-    folder('config', [file('config/a'), file('config/b')]),
-    folder('mods', [file('mods/a.jar', true), file('mods/b.jar', true)], true),
-    folder('scripts', [file('scripts/a', true)], true),
-  ])
-  const far = ['config/far', 'kubejs', 'scripts/far']
-  const cases: [string[], string[], boolean, string[]][] = [
-    [['mods', ...far], ['config/a'], true, ['config/a', 'kubejs', 'mods', 'scripts/far', 'config/far']],
-    [['mods', ...far], ['mods/a.jar'], false, ['mods/b.jar', ...far]],
-    [['config', 'mods'], ['config/b'], false, ['config/a', 'mods']],
-    [['scripts/a', ...far], ['scripts', 'config'], false, ['kubejs']],
-    // All that is here may not be all that there is: only the folder itself stands for the rest.
-    [['mods/a.jar'], ['mods/b.jar'], true, ['mods/a.jar', 'mods/b.jar']],
-    [['mods/a.jar'], ['mods'], true, ['mods']],
-  ]
-  for (const [recorded, changed, on, expected] of cases) expect(withPaths(tree, recorded, changed, on).toSorted()).toEqual(expected.toSorted())
-})
-
 test('a search opens the folders of what it finds', () => {
   const shown = (open: string[], search = '') => shownRows(rows, new Set(open), search).map(row => row.path)
   expect(shown([])).toEqual(['config', 'empty', 'scripts', 'options.txt'])
@@ -54,7 +36,7 @@ test('a search opens the folders of what it finds', () => {
   expect(shown([], ' B.JSON')).toEqual(['config', 'config/maps', 'config/maps/b.json'])
 })
 
-const mod = (path: string, enabled = true): ExportTreeMod => ({
+const mod = (path: string, enabled = true, part: PackPart = 'included'): ExportTreeMod => ({
   path,
   name: path,
   filename: path,
@@ -64,57 +46,37 @@ const mod = (path: string, enabled = true): ExportTreeMod => ({
   project_id: 'p',
   version_id: 'v',
   enabled,
+  part,
 })
-const content = (...paths: string[]): Content => ({ files: rows, mods: paths.map(path => mod(path)) })
+const selection: ExportSelection = { mods: [], files: ['scripts'], known_mods: [], optional: {}, flavor_groups: [], flavor_assignments: {} }
+const content = (...paths: string[]): Content => ({ files: rows, mods: paths.map(path => mod(path)), selection })
+const fresh = (of: Content, asks = false) => draftOf(of, { unsup: true, sign: false, sign_format: '' }, asks)
 const lamps = 'mods/lamps-1.0.jar'
 const maps = 'mods/maps-2.3.jar'
 
-test('without a choice, a pack has what is switched on and the usual files', () => {
-  const content = contentOf({ mods: [mod(lamps), mod(maps, false)], files: [folder('scripts', [file('scripts/a.js', true)], true), file('options.txt')] })
-  const { selection } = chosen(usualDraft(content, false), content, 'modrinth')
-  expect(selection).toMatchObject({ mods: [lamps], known_mods: [lamps], files: ['scripts'] })
-})
-
-test('a saved pack gets new mods, but none that was left out', () => {
-  const { selection } = chosen(usualDraft(content(lamps), true), content(lamps), 'packwiz')
-  const stored = { selection: { ...selection, mods: [] }, unsup: true, sign: false, sign_format: '' }
-  const now = content(lamps, maps)
-  expect([...withNewMods(storedDraft(stored, now), now).mods]).toEqual([maps])
-})
-
-test('a mod that was left out stays so while it is switched off', () => {
-  const start = { ...usualDraft(content(lamps), true), mods: new Set<string>() }
-  const meanwhile = withNewMods(start, content(maps))
-  expect([...withNewMods(meanwhile, content(lamps, maps)).mods]).toEqual([maps])
-})
-
-test('a mod that the pack carries itself is one of the files on the next computer, and can be left out there', () => {
-  const here: Content = { files: flatten([folder('mods', [file(lamps, true)], true)]), mods: [] }
-  const selection = { mods: [lamps, maps], files: ['kubejs'], known_mods: [lamps, maps], optional: { [lamps]: { default: true, description: '' } }, flavor_groups: [], flavor_assignments: {} }
-  const draft = storedDraft({ selection, unsup: false, sign: false, sign_format: '' }, here)
-  expect([...filesAt(here.files, draft.files)]).toEqual([lamps])
-  const kept = chosen(draft, here, 'packwiz').selection
-  expect({ ...kept, mods: kept.mods.toSorted() }).toEqual(selection)
-  const without = { ...draft, files: withPaths(here.files, draft.files, [lamps], false) }
-  const later = chosen(without, here, 'packwiz').selection
-  expect(later).toMatchObject({ mods: [maps], files: ['kubejs'], known_mods: [lamps, maps] })
-  const again = storedDraft({ selection: { ...later, files: ['mods'] }, unsup: false, sign: false, sign_format: '' }, here)
-  expect([...filesAt(here.files, again.files)]).toEqual([])
-})
-
-test('an update of a mod changes nothing about it', () => {
-  const cases = [
-    ['mods/fabric-lamps-mc1.20.1-0.5.8+mc1.20.1.jar', 'mods/fabric-lamps-mc1.20.1-0.5.11+mc1.20.1.jar'],
-    ['mods/lamps.jar', 'mods/lamps-2.0.jar'],
-    ['mods/lamps-2.0.jar', 'mods/lamps.jar'],
-  ] as const
-  for (const [old, now] of cases) {
-    const before = withMode(usualDraft(content(old, maps), true), old, 'optional')
-    const after = content(now, maps)
-    const draft = withNewMods(withUpdatedMods({ ...before, mods: new Set([maps]) }, after), after)
-    expect([...draft.mods]).toEqual([maps])
-    expect(modeOf(draft, now)).toBe('optional')
+test('what leaves the page is what the core takes, with what was ticked and what was not', () => {
+  const tree = {
+    mods: [mod(lamps), mod(maps, false), mod('mods/own.jar', true, 'left_out')],
+    files: [folder('config', [file('config/a'), file('config/b')]), folder('scripts', [file('scripts/a', true), file('scripts/b', true), file('scripts/maybe', true, 'in_doubt')], true)],
+    selection: { ...selection, mods: [lamps, 'mods/far.jar'], files: ['scripts', 'kubejs', 'config/far'], known_mods: [lamps, 'mods/far.jar'] },
   }
+  const content = contentOf(tree)
+  const start = fresh(content, true)
+  expect([...start.files]).toEqual(['scripts/a', 'scripts/b', 'scripts/maybe'])
+  const sent = (files: string[]) => chosen({ ...start, files: new Set(files) }, content, 'packwiz').selection
+  const far = ['kubejs', 'config/far']
+  const mods = [lamps, 'mods/own.jar']
+  expect(sent(['scripts/a', 'scripts/b'])).toMatchObject({ mods: [lamps, 'mods/far.jar'], files: [...far, 'scripts'], known_mods: [lamps, 'mods/far.jar', 'mods/own.jar', 'scripts/maybe'] })
+  expect(sent(['scripts/a', 'config/a'])).toMatchObject({ files: [...far, 'scripts', 'config/a'] })
+  expect(sent(['scripts/a']).known_mods).toEqual([mods[0], 'mods/far.jar', mods[1], 'scripts/b', 'scripts/maybe'])
+  expect(sent([]).files).toEqual(far) // what comes into "scripts" later does not follow
+  expect([...fresh(content).files]).toEqual(['scripts/a', 'scripts/b']) // an export asks nothing
+})
+
+test('what comes while somebody chooses is taken as the core says, and nothing else changes', () => {
+  const before = content(lamps)
+  const now = { ...content(lamps, maps), mods: [mod(lamps), mod(maps), mod('mods/own.jar', true, 'left_out')] }
+  expect([...withArrivals({ ...fresh(before), mods: new Set() }, before, now, fresh(now)).mods]).toEqual([maps])
 })
 
 const group = (name: string, choices: string[]): FlavorGroupSpec => ({
@@ -147,7 +109,7 @@ test('new groups and choices never share an id; what is removed leaves no assign
 })
 
 test('a mod is in each pack, optional, or in flavours; only packwiz packs know the last', () => {
-  const start = { ...usualDraft(content(lamps), true), groups: [group('Light', ['Soft', 'Hard'])], sign: true }
+  const start = { ...fresh(content(lamps)), groups: [group('Light', ['Soft', 'Hard'])], sign: true }
   const optional = withMode(start, lamps, 'optional')
   expect(chosen(optional, content(lamps), 'packwiz').selection.optional).toEqual({ [lamps]: { default: true, description: '' } })
   const flavored = withChoice(optional, lamps, 'own-Light-1', true)

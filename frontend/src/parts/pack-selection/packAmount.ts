@@ -2,7 +2,8 @@ import type { Translate } from '../../i18n/TranslationScope'
 import type { PackDraft } from './usePackDraft'
 
 /** "1 mod and 2 other files". Mods that no provider has are chosen among the files, and are mods all the same. */
-export function packAmount(t: Translate, { content, draft, files }: PackDraft) {
+export function packAmount(t: Translate, { content, draft }: PackDraft) {
+  const { files } = draft!
   const mods = content!.mods.filter(mod => draft!.mods.has(mod.path)).length
   const added = [...files].filter(path => /^mods\/[^/]+\.jar$/i.test(path)).length
   return t('instanceSettings.export.modal.amount', {

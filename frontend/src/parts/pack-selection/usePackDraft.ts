@@ -1,38 +1,39 @@
 import { useCallback, useMemo, useState } from 'react'
+import type { ExportConfig } from '../../native/records'
 import { call } from '../../native/transport'
 import { useNative } from '../../state/useNative'
-import { filesAt } from './fileTree'
-import { chosen, contentOf, storedDraft, usualDraft, withNewMods, withUpdatedMods, type Draft, type StoredChoice } from './draft'
+import { chosen, contentOf, draftOf, withArrivals, type Content, type Draft } from './draft'
 
 interface Start {
   /** undefined while it is not known yet; null for what is usual. */
-  stored: StoredChoice | null | undefined
+  stored: ExportConfig | null | undefined
   /** Whether a new pack has flavours. */
   unsup?: boolean
+  /** Whether the player is asked about what may be private before anybody gets it. */
+  asks?: boolean
 }
 
 /** What an instance has for a pack, and what of it is chosen. Nothing is chosen for good until somebody changes it. */
-export function usePackDraft(instanceId: string, { stored, unsup = false }: Start) {
-  const tree = useNative(`export-tree:${instanceId}`, () => call('export_tree', { instanceId }))
-  const [edited, setEdited] = useState<Draft | null>(null)
+export function usePackDraft(instanceId: string, { stored, unsup = false, asks = false }: Start) {
+  const configId = stored?.id ?? null
+  const key = stored === undefined ? null : `export-tree:${instanceId}:${configId ?? ''}`
+  const tree = useNative(key, () => call('export_tree', { instanceId, configId }))
+  const [edited, setEdited] = useState<{ draft: Draft; of: Content } | null>(null)
   const content = useMemo(() => tree.value && contentOf(tree.value), [tree.value])
   const draft = useMemo(() => {
     if (!content || stored === undefined) return null
-    const start = stored ? storedDraft(stored, content) : usualDraft(content, unsup)
-    return withNewMods(withUpdatedMods(edited ?? start, content), content)
-  }, [content, stored, unsup, edited])
-  const files = useMemo(() => filesAt(content?.files ?? [], draft?.files ?? []), [content, draft?.files])
+    const fresh = draftOf(content, stored ?? { unsup, sign: false, sign_format: '' }, asks)
+    return edited ? withArrivals(edited.draft, edited.of, content, fresh) : fresh
+  }, [content, stored, unsup, asks, edited])
   return {
     content,
     draft,
-    /** The chosen files that are there. */
-    files,
     /** Whether somebody changed anything. */
     isEdited: edited !== null,
     error: tree.error,
     loading: tree.loading,
     reload: tree.reload,
-    edit: setEdited,
+    edit: (draft: Draft) => setEdited({ draft, of: content! }),
     /** What is chosen, for a pack of this format. */
     chosen: (format: string) => chosen(draft!, content!, format),
     /** Goes back to what it started from. */

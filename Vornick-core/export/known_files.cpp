@@ -1,0 +1,113 @@
+#include "Vornick-core/export/known_files.h"
+
+#include "packwiz/format/address.h"
+#include "packwiz/format/name_without_version.h"
+#include "packwiz/sync/manifest.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <string_view>
+#include <utility>
+
+namespace Vornick_core {
+namespace {
+
+constexpr std::string_view digest = "sha256:", by_project[] = {"modrinth:", "curseforge:"};
+
+const std::string* find_sign(const Signs& signs, std::string_view kind) {
+    const auto found = std::ranges::find_if(signs, [&](const std::string& sign) { return sign.starts_with(kind); });
+    return found == signs.end() ? nullptr : &*found;
+}
+
+bool has_provider(const Signs& signs) {
+    return std::ranges::any_of(by_project, [&](std::string_view kind) { return find_sign(signs, kind) != nullptr; });
+}
+
+bool same_kind(const std::string& a, const std::string& b) {
+    return packwiz::top_dir(a) == packwiz::top_dir(b) &&
+           std::filesystem::path(a).extension() == std::filesystem::path(b).extension();
+}
+
+}  // namespace
+
+json::Fields KnownFile::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::optional<&KnownFile::signs>("signs"),       json::optional<&KnownFile::there>("there"),
+        json::sparse<&KnownFile::left_out>("left_out"),   json::sparse<&KnownFile::in_doubt>("in_doubt"),
+        json::sparse<&KnownFile::published>("published"),
+    };
+    return {"KnownFile", fields};
+}
+
+std::string name_sign(const std::string& name) {
+    if (!packwiz::content_at(name)) return "";
+    return packwiz::sibling_path(name, packwiz::name_without_version(packwiz::last_name(name)));
+}
+
+bool is_same(const Signs& signs, const Signs& other, bool by_name) {
+    for (const std::string_view kind : by_project) {
+        const std::string *const mine = find_sign(signs, kind), *const theirs = find_sign(other, kind);
+        if (mine && theirs) return *mine == *theirs;
+    }
+    return std::ranges::any_of(signs, [&](const std::string& sign) {
+        return (by_name || sign.find(':') != sign.npos) && std::ranges::find(other, sign) != other.end();
+    });
+}
+
+void look_again(KnownFiles& known, const std::map<std::string, SeenFile>& seen,
+                const std::function<bool(const std::string&)>& exists) {
+    std::multimap<std::string, std::string> by_sign;  // what may have become one of the new files
+    std::set<std::string> gone;
+    for (auto& [name, file] : known) {
+        for (const std::string& sign : file.signs) by_sign.emplace(sign, name);
+        if (file.there && !seen.contains(name) && !exists(name)) gone.insert(name);
+    }
+    const auto is_private = [&](const std::string& name) { return known.at(name).left_out || known.at(name).in_doubt; };
+    // The one that a file was or is a copy of, a private one first.
+    const auto earlier = [&](const std::string& name, const Signs& signs) -> const std::string* {
+        const std::string* found = nullptr;
+        for (const std::string& sign : signs) {
+            const auto [begin, end] = by_sign.equal_range(sign);
+            for (auto one = begin; one != end; ++one) {
+                const auto there = seen.find(one->second);
+                const bool has_left = there == seen.end() || !there->second.is_on;
+                if (one->second == name || !is_same(signs, known.at(one->second).signs, has_left)) continue;
+                if (is_private(one->second)) return &one->second;
+                if (!found) found = &one->second;
+            }
+        }
+        return found;
+    };
+
+    KnownFiles changed;
+    std::vector<std::string> strangers;
+    for (const auto& [name, file] : seen) {
+        const auto old = known.find(name);
+        KnownFile now = old == known.end() ? KnownFile() : old->second;
+        if (old == known.end()) {
+            if (const std::string* const before = earlier(name, file.signs)) {
+                now.left_out = known.at(*before).left_out;
+                now.in_doubt = known.at(*before).in_doubt;
+                gone.erase(*before);
+            } else if (!has_provider(file.signs)) {
+                strangers.push_back(name);
+            }
+        } else if (const std::string* const bytes = find_sign(file.signs, digest);
+                   bytes && !now.left_out && std::ranges::find(now.signs, *bytes) == now.signs.end()) {
+            // Something else lies there now.
+            const std::string* const before = earlier(name, {*bytes});
+            now.in_doubt = now.in_doubt || (before && is_private(*before));
+        }
+        now.signs = file.signs;
+        now.there = true;
+        changed.emplace(name, std::move(now));
+    }
+    for (const std::string& name : strangers)
+        changed.at(name).in_doubt = std::ranges::any_of(
+            gone, [&](const std::string& lost) { return is_private(lost) && same_kind(lost, name); });
+    for (auto& [name, file] : known)
+        if (file.there && !seen.contains(name)) file.there = exists(name);
+    for (auto& [name, file] : changed) known.insert_or_assign(name, std::move(file));
+}
+
+}  // namespace Vornick_core

@@ -1,0 +1,365 @@
+#include "Vornick-core/export/pack_choice.h"
+
+#include "Vornick-core/error.h"
+#include "Vornick-core/export/file_digest.h"
+#include "Vornick-core/record_file.h"
+#include "packwiz/content_kinds.h"
+#include "packwiz/format/address.h"
+#include "packwiz/sync/mod_ids.h"
+#include "packwiz/sync/pack_files.h"
+
+#include <algorithm>
+#include <set>
+#include <utility>
+
+namespace Vornick_core {
+namespace {
+
+using Configs = std::vector<ExportConfig>;
+
+constexpr std::uint64_t most_to_digest = 1 << 20;  // of files that are no content, such as worlds
+constexpr std::uint64_t least_to_tell = 3;         // "{}" is in many files
+
+bool is_usual(const std::string& name) {
+    return std::ranges::find(usual_folders, packwiz::top_dir(name)) != std::end(usual_folders);
+}
+
+void add(std::vector<std::string>& list, const std::string& name) {
+    if (std::ranges::find(list, name) == list.end()) list.push_back(name);
+}
+
+// For good, whatever else the selection takes.
+void name_file(ExportSelection& selection, const OfferedFile& file) {
+    add(file.has_provider() ? selection.mods : selection.files, file.name);
+    if (file.has_provider()) add(selection.known_mods, file.name);
+}
+
+std::set<std::string> named_in(const ExportSelection& selection) {
+    std::set<std::string> out(selection.mods.begin(), selection.mods.end());
+    for (const auto* list : {&selection.known_mods, &selection.files}) out.insert(list->begin(), list->end());
+    for (const auto& [path, spec] : selection.optional) out.insert(path);
+    for (const auto& [path, flavors] : selection.flavor_assignments) out.insert(path);
+    return out;
+}
+
+// What is said of `old` holds for `now` as well.
+void say_the_same(ExportSelection& selection, const std::string& old, const std::string& now) {
+    for (auto* list : {&selection.mods, &selection.known_mods, &selection.files})
+        if (std::ranges::find(*list, old) != list->end()) add(*list, now);
+    const auto copy = [&](auto& map) {
+        if (const auto found = map.find(old); found != map.end()) map.emplace(now, found->second);
+    };
+    copy(selection.optional);
+    copy(selection.flavor_assignments);
+}
+
+ExportSelection with_present_names(ExportSelection selection, const std::vector<OfferedFile>& files,
+                                   const KnownFiles& known) {
+    const std::set<std::string> named = named_in(selection);
+    PathSet on, there;
+    for (const OfferedFile& file : files) (file.is_on ? on : there).insert(file.name);
+    const auto signs_of = [&](const std::string& name) {
+        const auto found = known.find(name);
+        return found == known.end() ? Signs{name_sign(name)} : found->second.signs;
+    };
+    std::multimap<std::string, std::string> gone;  // names by signs
+    for (const std::string& name : named)
+        if (!on.contains(name))
+            for (const std::string& sign : signs_of(name))
+                if (!sign.empty() && (!there.contains(name) || !sign.starts_with("sha256:"))) gone.emplace(sign, name);
+    if (gone.empty()) return selection;
+    const auto is_chosen = [&](const std::string& name) {
+        return std::ranges::count(selection.mods, name) + std::ranges::count(selection.files, name) > 0;
+    };
+    std::vector<std::pair<std::string, std::string>> renamed;
+    for (const OfferedFile& file : files) {
+        if (!file.is_on || named.contains(file.name)) continue;
+        const Signs signs = signs_of(file.name);
+        const std::string* before = nullptr;
+        for (const std::string& sign : signs) {
+            const auto [begin, end] = gone.equal_range(sign);
+            for (auto one = begin; one != end; ++one)
+                if (is_same(signs, signs_of(one->second), true) && (!before || !is_chosen(one->second)))
+                    before = &one->second;
+            if (before) break;
+        }
+        if (before) renamed.emplace_back(*before, file.name);
+    }
+    for (const auto& [old, now] : renamed) say_the_same(selection, old, now);
+    return selection;
+}
+
+// As list_mods(), which takes mods for unknown files when the player's list is damaged: a pack would carry them all.
+// Throws ModpackError then.
+std::vector<InstalledMod> content_for_pack(const Launcher& launcher, const std::string& instance_id) {
+    const fs::path list = launcher.paths.user_content(instance_id);
+    try {
+        read_record<UserContent>(list);
+    } catch (const SerializationError&) {
+        throw ModpackError(
+            "the list of the mods that you added to this instance is damaged, so that it is not known "
+            "where they come from. Delete " +
+            list.string() + " to have their files in the pack itself");
+    }
+    return list_mods(launcher, instance_id);
+}
+
+std::vector<OfferedFile> find_files(const fs::path& game_folder, const std::vector<InstalledMod>& installed,
+                                    std::vector<std::string> chosen) {
+    std::vector<OfferedFile> out;
+    std::map<std::string, InstalledMod> local;
+    for (const InstalledMod& mod : installed) {
+        if (!mod.enabled) continue;
+        if (mod.provider()) out.push_back({mod.path, {mod.path, game_folder / mod.path}, mod});
+        else local.emplace(mod.path, mod);
+    }
+    for (const std::string_view folder : usual_folders) chosen.emplace_back(folder);
+    for (FoundFile& file : chosen_files(game_folder, files_of_content(installed), chosen)) {
+        OfferedFile one{std::string(packwiz::when_on(file.path)), std::move(file)};
+        one.is_on = one.name == one.found.path;
+        if (const auto mod = local.find(one.name); one.is_on && mod != local.end()) one.mod = mod->second;
+        out.push_back(std::move(one));
+    }
+    return out;
+}
+
+SeenFile see(const OfferedFile& file, const KnownFiles& known) {
+    SeenFile out{.is_on = file.is_on};
+    const auto add = [&](std::string sign) {
+        if (!sign.empty()) out.signs.push_back(std::move(sign));
+    };
+    if (file.has_provider() && file.mod->project_id) add(file.mod->source + ':' + *file.mod->project_id);
+    if (const auto before = known.find(file.name); before != known.end()) {
+        for (const std::string& sign : before->second.signs)
+            if (sign.starts_with("id:")) add(sign);
+    } else if (file.name.ends_with(".jar") && packwiz::top_dir(file.name) == "mods") {
+        for (const std::string& id : packwiz::mod_ids(file.found.file)) add("id:" + id);
+    }
+    const bool is_content = packwiz::is_content_folder(packwiz::top_dir(file.name));
+    if (!file.has_provider() && file.found.size >= least_to_tell && (is_content || file.found.size <= most_to_digest)) {
+        try {
+            add("sha256:" + known_digest(base::DigestKind::sha256, file.found.file));
+        } catch (const base::FileError&) {}  // whoever needs it will say so
+    }
+    add(name_sign(file.name));
+    return out;
+}
+
+// What a saved choice leaves out stays private in others, too; those that have it already say so by name. Where a choice
+// takes nothing of a folder, that may only be the nature of this one pack: unless it is the shared one, others ask.
+void keep_private(Offer& offer, Configs& all, const ExportConfig& said, bool is_shared) {
+    const PackChoice choice = offer.choice(said.selection);
+    std::set<std::string, std::less<>> used;
+    for (const OfferedFile& file : offer.files)
+        if (choice.part(file) != PackPart::left_out) used.emplace(packwiz::top_dir(file.name));
+    std::vector<const OfferedFile*> left_out;
+    for (const OfferedFile& file : offer.files)
+        if (choice.part(file) == PackPart::left_out && is_usual(file.name) && !offer.known[file.name].left_out)
+            left_out.push_back(&file);
+    if (left_out.empty()) return;
+    for (ExportConfig& config : all) {
+        if (config.id == said.id) continue;
+        const PackChoice other = offer.choice(config.selection);
+        for (const OfferedFile* file : left_out)
+            if (other.part(*file) == PackPart::included && !other.names(*file)) name_file(config.selection, *file);
+    }
+    for (const OfferedFile* file : left_out) {
+        KnownFile& known = offer.known[file->name];
+        (is_shared || used.contains(packwiz::top_dir(file->name)) ? known.left_out : known.in_doubt) = true;
+    }
+}
+
+void save_known(const Launcher& launcher, const std::string& instance_id, const KnownFiles& files) {
+    change_record<KnownFiles>(launcher.paths.known_files(instance_id), [&](KnownFiles& now) {
+        for (const auto& [name, file] : files) now[name] = file;
+    });
+}
+
+void save_selections(const Launcher& launcher, const std::string& instance_id, const Configs& configs) {
+    change_record<Configs>(launcher.paths.export_configs(instance_id), [&](Configs& now) {
+        for (ExportConfig& config : now)
+            if (const auto one = std::ranges::find(configs, config.id, &ExportConfig::id); one != configs.end())
+                config.selection = one->selection;
+    });
+}
+
+}  // namespace
+
+PackChoice::PackChoice(ExportSelection selection, const std::vector<OfferedFile>& files, const KnownFiles& known)
+    : selection_(with_present_names(std::move(selection), files, known)),
+      chosen_(selection_.mods.begin(), selection_.mods.end()),
+      known_(selection_.known_mods.begin(), selection_.known_mods.end()),
+      // Older records did not say what there was to choose from.
+      takes_new_content_(!selection_.known_mods.empty() || selection_.mods.empty()),
+      files_(&known) {
+    for (std::string path : selection_.files) {
+        path.erase(path.find_last_not_of('/') + 1);
+        chosen_.insert(std::move(path));
+    }
+}
+
+bool PackChoice::names(const OfferedFile& file) const {
+    return chosen_.contains(file.name) || chosen_.contains(file.found.path);
+}
+
+PackPart PackChoice::part(const OfferedFile& file) const {
+    const auto known = files_->find(file.name);
+    const auto is_known_as = [&](bool KnownFile::* what) { return known != files_->end() && known->second.*what; };
+    const auto lies_in_chosen = [&] {
+        for (std::size_t slash = file.name.find('/'); slash != std::string::npos; slash = file.name.find('/', slash + 1))
+            if (chosen_.contains(file.name.substr(0, slash))) return true;
+        return false;
+    };
+    if (names(file)) return PackPart::included;
+    if (known_.contains(file.name) || known_.contains(file.found.path) || is_known_as(&KnownFile::left_out))
+        return PackPart::left_out;
+    const bool is_taken = file.has_provider() ? takes_new_content_ : lies_in_chosen();
+    if (!is_known_as(&KnownFile::in_doubt)) return is_taken ? PackPart::included : PackPart::left_out;
+    return is_taken || is_known_as(&KnownFile::published) ? PackPart::in_doubt : PackPart::left_out;
+}
+
+Offer offered_files(const Launcher& launcher, const std::string& instance_id, const ExportSelection& selection) {
+    return with_io_errors([&] {
+        Configs configs = export_configs(launcher.paths, instance_id);
+        std::vector<std::string> chosen = selection.files;
+        for (const ExportConfig& config : configs)
+            chosen.insert(chosen.end(), config.selection.files.begin(), config.selection.files.end());
+        const fs::path record = launcher.paths.known_files(instance_id),
+                       game_folder = launcher.paths.instance_game_dir(instance_id);
+        const bool is_first = !fs::exists(record);
+        Offer out{.content = content_for_pack(launcher, instance_id), .known = load_record<KnownFiles>(record)};
+        out.files = find_files(game_folder, out.content, std::move(chosen));
+        std::map<std::string, SeenFile> seen;
+        for (const OfferedFile& file : out.files) seen.emplace(file.name, see(file, out.known));
+        out.known = change_record<KnownFiles>(record, [&](KnownFiles& known) {
+            look_again(known, seen, [&](const std::string& name) {
+                return fs::exists(game_folder / name) ||
+                       fs::exists(game_folder / (name + std::string(packwiz::off_ending)));
+            });
+            return known;
+        });
+        for (ExportConfig& config : configs) config.selection = out.choice(config.selection).selection();
+        if (is_first && !configs.empty()) {
+            const std::string shared = shared_setup(launcher.instances.get(instance_id));
+            for (const ExportConfig& config : Configs(configs)) keep_private(out, configs, config, config.id == shared);
+            save_known(launcher, instance_id, out.known);
+        }
+        if (!configs.empty()) save_selections(launcher, instance_id, configs);
+        return out;
+    });
+}
+
+PathSet files_of_content(const std::vector<InstalledMod>& mods) {
+    PathSet out;
+    for (const InstalledMod& mod : mods)
+        if (mod.provider()) out.insert(mod.enabled ? mod.path : mod.path + std::string(packwiz::off_ending));
+    return out;
+}
+
+std::string shared_setup(const Instance& instance) {
+    return instance.share ? instance.share->config_id : std::string(first_share_config);
+}
+
+ExportSelection default_selection(const Launcher& launcher, const std::string& instance_id) {
+    ExportSelection usual;
+    for (const std::string_view folder : usual_folders) usual.files.emplace_back(folder);
+    const Offer offer = offered_files(launcher, instance_id);
+    const PackChoice choice = offer.choice(usual);
+    for (const OfferedFile& file : offer.files) {
+        if (!file.has_provider()) continue;
+        usual.known_mods.push_back(file.name);
+        if (choice.part(file) == PackPart::included) usual.mods.push_back(file.name);
+    }
+    return usual;
+}
+
+ExportConfig save_export_config(const Launcher& launcher, const std::string& instance_id, ExportConfig config) {
+    Offer offer = offered_files(launcher, instance_id, config.selection);
+    Configs configs = export_configs(launcher.paths, instance_id);
+    keep_private(offer, configs, config, config.id == shared_setup(launcher.instances.get(instance_id)));
+    save_known(launcher, instance_id, offer.known);
+    save_selections(launcher, instance_id, configs);
+    return store_export_config(launcher.paths, instance_id, std::move(config));
+}
+
+ExportSelection take_over(const Launcher& launcher, const std::string& instance_id, ExportSelection theirs,
+                          const std::map<std::string, std::string>& published) {
+    const Configs configs = export_configs(launcher.paths, instance_id);
+    const auto own =
+        std::ranges::find(configs, shared_setup(launcher.instances.get(instance_id)), &ExportConfig::id);
+    const bool has_own = own != configs.end();
+    Offer offer = offered_files(launcher, instance_id, theirs);
+    KnownFiles without_secrets = offer.known;
+    for (auto& [name, file] : without_secrets) file.left_out = file.in_doubt = false;
+    const PackChoice mine = offer.choice(has_own ? own->selection : default_selection(launcher, instance_id)),
+                     wanted(std::move(theirs), offer.files, without_secrets);
+    ExportSelection out = wanted.selection();
+    KnownFiles now = offer.known;
+    for (const OfferedFile& file : offer.files) {
+        KnownFile& known = now[file.name];
+        const bool was_taken = mine.part(file) == PackPart::included, is_taken = wanted.part(file) != PackPart::left_out;
+        const auto forget_name = [&] {
+            for (auto* list : {&out.mods, &out.files}) std::erase(*list, file.name);
+        };
+        if (const auto there = published.find(file.name); there != published.end()) {
+            const bool is_same = there->second.empty()
+                                     ? file.has_provider()
+                                     : there->second == known_digest(base::DigestKind::sha256, file.found.file);
+            known.in_doubt = !is_same && !was_taken;
+            known.left_out = false;
+            if (known.in_doubt) forget_name();
+        } else if (known.published || (is_taken && !was_taken)) {
+            // Another computer took it out, or it comes in by that computer's choice alone.
+            (known.published || is_usual(file.name) ? known.left_out : known.in_doubt) = true;
+            forget_name();
+        } else if (has_own && was_taken && !is_taken) {
+            name_file(out, file);  // the player's own, and not published yet
+        }
+        known.published = published.contains(file.name);
+    }
+    save_known(launcher, instance_id, now);
+    return out;
+}
+
+void remember_published(const Launcher& launcher, const std::string& instance_id, const PathSet& names) {
+    change_record<KnownFiles>(launcher.paths.known_files(instance_id), [&](KnownFiles& known) {
+        for (auto& [name, file] : known) {
+            file.published = names.contains(name);
+            if (file.published) file.left_out = file.in_doubt = false;
+        }
+    });
+}
+
+void remember_synchronised(const Launcher& launcher, const std::string& instance_id, const PathSet& names) {
+    const auto before = load_record<KnownFiles>(launcher.paths.known_files(instance_id));
+    KnownFiles aside;
+    for (const OfferedFile& file : offered_files(launcher, instance_id).files)
+        if (!before.contains(file.name) && !names.contains(file.name)) aside[file.name].left_out = true;
+    change_record<KnownFiles>(launcher.paths.known_files(instance_id), [&](KnownFiles& known) {
+        for (const auto& [name, file] : aside) known[name].left_out = true;
+    });
+    remember_published(launcher, instance_id, names);
+}
+
+ExportSelection public_part(ExportSelection selection, const PathSet& names) {
+    PathSet folders;
+    selection.mods.clear();
+    for (const std::string& name : names) {
+        if (packwiz::content_at(name)) selection.mods.push_back(name);
+        for (std::size_t slash = name.find('/'); slash != name.npos; slash = name.find('/', slash + 1))
+            folders.insert(name.substr(0, slash));
+    }
+    std::ranges::sort(selection.mods);
+    selection.known_mods = selection.mods;
+    std::erase_if(selection.files, [&](std::string path) {
+        path.erase(path.find_last_not_of('/') + 1);
+        return !names.contains(path) && !folders.contains(path) &&
+               std::ranges::find(usual_folders, path) == std::end(usual_folders);
+    });
+    const auto is_private = [&](const auto& entry) { return !names.contains(entry.first); };
+    std::erase_if(selection.optional, is_private);
+    std::erase_if(selection.flavor_assignments, is_private);
+    return selection;
+}
+
+}  // namespace Vornick_core

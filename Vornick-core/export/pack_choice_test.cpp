@@ -1,0 +1,110 @@
+#include "Vornick-core/export/pack_choice.h"
+
+#include "Vornick-core/export/export_fixture.h"
+
+#include <doctest/doctest.h>
+#include <fmt/ranges.h>
+
+using namespace Vornick_core;
+
+namespace {
+
+struct Choices : Exports {
+    // What a usual pack has and, with "?", what it would ask about.
+    std::string pack(ExportSelection selection) {
+        const Offer offer = offered_files(launcher, "a", selection);
+        const PackChoice choice = offer.choice(selection);
+        std::set<std::string> out;
+        for (const OfferedFile& file : offer.files)
+            if (const PackPart part = choice.part(file); part != PackPart::left_out)
+                out.insert(file.found.path + (part == PackPart::in_doubt ? "?" : ""));
+        return fmt::format("{}", fmt::join(out, " "));
+    }
+    std::string pack() { return pack(default_selection(launcher, "a")); }
+
+    void leave_out(const std::string& name) {
+        ExportSelection selection = default_selection(launcher, "a");
+        std::erase(selection.mods, name);
+        selection.known_mods.push_back(name);
+        const ExportConfig saved = save_export_config(launcher, "a", {.id = "share", .selection = selection});
+        delete_export_config(launcher.paths, "a", saved.id);  // which changes nothing
+    }
+    void rename(const std::string& from, const std::string& to) { fs::rename(game("a") / from, game("a") / to); }
+    void forget_mod(const std::string& path) {
+        change_record<UserContent>(launcher.paths.user_content("a"), [&](UserContent& own) {
+            std::erase_if(own.items, [&](const UserItem& item) { return item.path == path; });
+        });
+    }
+};
+
+}  // namespace
+
+TEST_CASE_FIXTURE(Choices, "what was left out stays private under any name") {
+    write("a", "scripts/open.zs", "open to all");
+    const auto replace = [&](const std::string& path, const std::string& now, const std::string& text) {
+        fs::remove(game("a") / path);
+        forget_mod(path);
+        write("a", now, text);
+    };
+    struct {
+        const char *before, *after, *expected;
+        bool is_provided = false;
+    } cases[] = {
+        {"shaderpacks/ComplementaryReimagined_r5.2.1.zip", "shaderpacks/ComplementaryReimagined_r5.2.2.zip",
+         "scripts/open.zs"},
+        {"mods/kit1.2.jar", "mods/kit1.3.jar", "scripts/open.zs"},
+        {"mods/entity_features_fabric_1.20.1-1.2.jar", "mods/entity_features_1.20.1-fabric-2.0.jar", "scripts/open.zs",
+         true},
+        {"mods/lamps.jar", "mods/own-build.jar", "mods/own-build.jar? scripts/open.zs", true},
+        {"scripts/private.zs", "scripts/other.zs", "scripts/open.zs scripts/other.zs?"},
+    };
+    for (const auto& [before, after, expected, is_provided] : cases) {
+        CAPTURE(after);
+        if (is_provided) install_mod("modrinth", fs::path(before).filename());
+        else write("a", before, std::string("private ") + before);
+        leave_out(before);
+        CHECK(pack() == "scripts/open.zs");
+        replace(before, after, std::string("new ") + after);
+        CHECK(pack() == expected);
+        write("a", "scripts/z.zs", "later");
+        CHECK(pack() == expected + std::string(" scripts/z.zs"));  // nobody asks about that
+        fs::remove(game("a") / "scripts/z.zs");
+        fs::remove(game("a") / after);
+        pack();
+    }
+}
+
+TEST_CASE_FIXTURE(Choices, "a private file stays so wherever it goes, and its copies, too") {
+    write("a", "scripts/open.zs", "open to all");
+    write("a", "scripts/private.zs", "private");
+    write("a", "mods/own.jar", "my own");
+    leave_out("scripts/private.zs");
+    leave_out("mods/own.jar");
+    rename("scripts/private.zs", "scripts/a.zs");
+    CHECK(pack() == "scripts/open.zs");
+    write("a", "scripts/a.zs", "private and edited");
+    CHECK(pack() == "scripts/open.zs");
+    rename("scripts/a.zs", "scripts/b.zs");
+    fs::copy_file(game("a") / "scripts/b.zs", game("a") / "scripts/copy.zs");
+    rename("mods/own.jar", "mods/own.jar.disabled");
+    CHECK(pack() == "scripts/open.zs");
+    write("a", "mods/own.jar", "another build");
+    CHECK(pack() == "scripts/open.zs");
+    write("a", "scripts/open.zs", "private and edited");  // over a file that is in the pack
+    CHECK(pack() == "scripts/open.zs?");
+}
+
+TEST_CASE_FIXTURE(Choices, "a choice holds for what there will be, and other choices do not change it") {
+    ExportSelection nothing_there = default_selection(launcher, "a");
+    const std::string lamps = install_mod("modrinth", "lamps.jar");
+    write("a", "kubejs/a.js", "new");
+    CHECK(pack(nothing_there) == "kubejs/a.js mods/lamps.jar");
+
+    const std::string shared = save_export_config(launcher, "a", {.name = "all", .selection = nothing_there}).id;
+    write("a", "kubejs/b.js", "more");
+    nothing_there.known_mods = {lamps, "kubejs/b.js"};
+    save_export_config(launcher, "a", {.name = "for a server", .selection = nothing_there});
+    const auto saved = export_configs(launcher.paths, "a");
+    CHECK(pack(saved.at(0).selection) == "kubejs/a.js kubejs/b.js mods/lamps.jar");
+    CHECK(pack(saved.at(1).selection) == "kubejs/a.js");
+}

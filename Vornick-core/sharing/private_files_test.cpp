@@ -1,0 +1,199 @@
+// What authors keep to themselves and what friends have, whichever computer goes on with a pack.
+#include "Vornick-core/content/changes.h"
+#include "Vornick-core/sharing/relink.h"
+#include "Vornick-core/sharing/share_state.h"
+#include "Vornick-core/sharing/sharing_fixture.h"
+
+#include <doctest/doctest.h>
+
+#include <algorithm>
+
+using namespace Vornick_core;
+
+namespace {
+
+// Two computers of authors: instance "a" on one, "b" on the other.
+struct Authors : Sharing {
+    Launcher other{folder.path() / "other"};
+    std::vector<std::string> asked;  // by the last publication
+
+    Authors() {
+        other.paths.ensure_base();
+        other.set_session_git_token(GitHost::github, testing::GitHosts::token);
+        other.instances.create({.id = "b", .name = "My Pack", .minecraft_version = "1.20.1", .modpack_locked = false});
+    }
+
+    Launcher& of(const std::string& id) { return id == "a" ? launcher : other; }
+    fs::path file(const std::string& id, const std::string& path) {
+        return of(id).paths.instance_game_dir(id) / path;
+    }
+    void write(const std::string& id, const std::string& path, const std::string& text) {
+        base::create_folders(file(id, path).parent_path());
+        base::replace_file(file(id, path), text);
+    }
+    void rename(const std::string& id, const std::string& from, const std::string& to) {
+        fs::rename(file(id, from), file(id, to));
+    }
+    void choose(const std::string& id, const std::function<void(ExportSelection&)>& edit) {
+        const auto configs = export_configs(of(id).paths, id);
+        ExportConfig shared{.id = "share", .name = "shared", .pack_name = "My Pack"};
+        if (configs.empty()) shared.selection = default_selection(of(id), id);
+        else shared = configs.front();
+        edit(shared.selection);
+        save_export_config(of(id), id, shared);
+    }
+    void leave_out(const std::string& id, const std::string& name) {
+        choose(id, [&](ExportSelection& selection) {
+            std::erase(selection.mods, name);
+            selection.known_mods.push_back(name);
+        });
+    }
+
+    // Agrees to all that is asked by name.
+    void publish(const std::string& id) {
+        PublishRequest request{.instance_id = id};
+        PublishResult result = Vornick_core::publish_pack(of(id), request, [](const auto&) {});
+        asked = result.embedded;
+        asked.insert(asked.end(), result.personal.begin(), result.personal.end());
+        request.agreed_on = asked;
+        if (result.needs_confirm && !result.newer) result = Vornick_core::publish_pack(of(id), request, [](const auto&) {});
+        REQUIRE_FALSE(result.needs_confirm);
+        CHECK_FALSE(has_unpublished_changes(of(id), id));
+    }
+    void sync(const std::string& id) { sync_from_shared(of(id), id, [](const LaunchProgress&) {}, {}); }
+    void relink(const std::string& id) { relink_share(of(id), id, hosts_url()); }
+    std::string hosts_url() const { return server.url("/github-web/someone/my-pack"); }
+
+    bool is_public(const std::string& text) const {
+        return std::ranges::any_of(published(), [&](const auto& file) {
+            return file.first.find(text) != std::string::npos || file.second.find(text) != std::string::npos;
+        });
+    }
+};
+
+using Names = std::vector<std::string>;
+
+}  // namespace
+
+TEST_CASE_FIXTURE(Authors, "what there will be is shared, also from an instance that was empty") {
+    fs::remove_all(game("a"));
+    base::replace_file(launcher.paths.user_content("a"), R"({"items":[]})");
+    publish("a");
+    install_mod("modrinth", "new.jar");
+    write("a", "scripts/new.zs", "new");
+    publish("a");
+    CHECK(published().contains("mods/new.pw.toml"));
+    CHECK(published().contains("scripts/new.zs"));
+    CHECK(asked.empty());
+}
+
+TEST_CASE_FIXTURE(Authors, "another computer goes on with all that is shared") {
+    publish("a");
+    const std::string pack = install_mod("modrinth", "edited.zip", "resourcepack");
+    write("a", pack, "edited");
+    publish("a");
+    relink("b");
+    sync("b");
+    write("b", "scripts/lamps.zs", "changed");
+    publish("b");
+    CHECK(published().at(pack) == "edited");
+    CHECK(published().at("scripts/lamps.zs") == "changed");
+}
+
+TEST_CASE_FIXTURE(Authors, "a jar that was set aside is nobody else's") {
+    write("a", "mods/own.jar", "of the first");
+    publish("a");
+    write("b", "mods/own.jar", "of the second");
+    relink("b");
+    sync("b");
+    CHECK_FALSE(has_unpublished_changes(other, "b"));
+    write("b", "scripts/new.zs", "new");
+    publish("b");
+    CHECK_FALSE(is_public("of the second"));
+    CHECK(published().at("mods/own.jar") == "of the first");
+
+    write("a", "mods/mine.jar", "private jar");
+    sync("a");
+    leave_out("a", "mods/mine.jar");
+    write("a", "mods/mine.jar.disabled", "private jar of before");
+    publish("a");
+    CHECK_FALSE(is_public("private jar"));
+}
+
+TEST_CASE_FIXTURE(Authors, "what was left out stays private after the share has ended, in a new one and the old") {
+    write("a", "scripts/private.zs", "private");
+    leave_out("a", "scripts/private.zs");
+    publish("a");
+    const std::string first = share().repo_url;
+    disconnect_share(launcher, "a");
+    CHECK(export_configs(launcher.paths, "a").empty());
+    publish("a");
+    CHECK(hosts.files("github", share().repo_name).contains("scripts/lamps.zs"));
+    CHECK_FALSE(hosts.files("github", share().repo_name).contains("scripts/private.zs"));
+    disconnect_share(launcher, "a");
+    relink_share(launcher, "a", first);
+    rename("a", "scripts/private.zs", "scripts/other.zs");
+    write("a", "scripts/new.zs", "new");
+    publish("a");
+    CHECK(asked.empty());
+    CHECK(is_public("scripts/new.zs"));
+    for (const char* secret : {"private", "other.zs"}) CHECK_FALSE(is_public(secret));
+}
+
+TEST_CASE_FIXTURE(Authors, "another computer's choice makes nothing public unasked") {
+    write("a", "scripts/private.zs", "private");
+    write("a", "config/a.toml", "open");
+    choose("a", [](ExportSelection& selection) { selection.files = {"scripts/lamps.zs", "config"}; });
+    publish("a");
+
+    write("b", "config/token.toml", "secret of b");
+    relink("b");
+    sync("b");
+    CHECK_FALSE(has_unpublished_changes(other, "b"));
+    const PublishResult question = Vornick_core::publish_pack(other, {.instance_id = "b"}, [](const auto&) {});
+    CHECK(question.personal == Names{"config/token.toml"});
+    CHECK_FALSE(is_public("secret of b"));
+    leave_out("b", "config/token.toml");
+    write("b", "config/later.toml", "open");
+    choose("b", [](ExportSelection& selection) { selection.files.push_back("scripts"); });
+    write("b", "scripts/new.zs", "of b");
+    publish("b");
+    CHECK(asked.empty());
+
+    sync("a");
+    CHECK(published().contains("config/later.toml"));
+    rename("a", "scripts/private.zs", "scripts/renamed.zs");
+    publish("a");
+    CHECK(asked.empty());
+    for (const char* secret : {"private", "renamed", "secret", "token"}) CHECK_FALSE(is_public(secret));
+    CHECK(published().at("scripts/new.zs") == "of b");
+}
+
+TEST_CASE_FIXTURE(Authors, "a provider's mod gives its place to the player's own, and keeps its provider while it is off") {
+    publish("a");
+    relink("b");
+    sync("b");
+    set_content_enabled(other, "b", "mods/lamps.jar", false);
+    write("b", "mods/lamps.jar", "own lamps");
+    publish("b");
+    CHECK(published().at("mods/lamps.jar") == "own lamps");
+    sync("a");
+    CHECK(base::read_file(file("a", "mods/lamps.jar")) == "own lamps");
+    write("a", "scripts/lamps.zs", "changed");
+    publish("a");
+    CHECK(published().at("mods/lamps.jar") == "own lamps");
+}
+
+TEST_CASE_FIXTURE(Authors, "folders that are called like the pack's own files are left out") {
+    for (const char* folder : {"pack.toml", "index.toml", "README.md", "SHARE-LINK.txt"}) {
+        write("a", std::string(folder) + "/a.txt", "mine");
+        write("a", std::string(folder) + "/b/c.txt", "mine");
+        choose("a", [&](ExportSelection& selection) { selection.files.emplace_back(folder); });
+    }
+    const PublishResult result = Vornick_core::publish_pack(launcher, {.instance_id = "a"}, [](const auto&) {});
+    CHECK(result.left_out == Names{"index.toml", "pack.toml", "README.md", "SHARE-LINK.txt"});
+    CHECK(published().at("pack.toml").find("My Pack") != std::string::npos);
+    relink("b");
+    sync("b");
+    CHECK(fs::exists(file("b", "scripts/lamps.zs")));
+}

@@ -1,0 +1,427 @@
+// A pack that two computers of its authors publish in turn, and a friend who plays it. What was left out stays private,
+// and the friend loses nothing that no author took out.
+#include "Vornick-core/content/changes.h"
+#include "Vornick-core/content/install.h"
+#include "Vornick-core/export/export.h"
+#include "Vornick-core/export/export_tree.h"
+#include "Vornick-core/packs/installed_pack.h"
+#include "Vornick-core/packs/modpack.h"
+#include "Vornick-core/packs/packwiz/instance.h"
+#include "Vornick-core/sharing/publish.h"
+#include "Vornick-core/sharing/relink.h"
+#include "Vornick-core/sharing/share_state.h"
+#include "Vornick-core/sharing/shared_pack.h"
+#include "Vornick-core/story_fixture.h"
+#include "base/zip.h"
+#include "testing/git_hosts.h"
+#include "testing/zip.h"
+
+#include <algorithm>
+
+using namespace Vornick_core;
+
+namespace {
+
+using Words = std::set<std::string>;
+
+// "mods/b.jar" of "mods/b.jar.disabled".
+std::string plain(const std::string& path) {
+    return path.ends_with(".disabled") ? path.substr(0, path.size() - 9) : path;
+}
+
+// One thing that an author has: a mod, a script, a setting. It keeps its word in its bytes whatever its file is called.
+std::string word_in(const std::string& text) {
+    const std::size_t start = text.find("word-");
+    return start == text.npos ? "" : text.substr(start, text.find_first_not_of("0123456789", start + 5) - start);
+}
+
+TEST_CASE("does one thing to a shared pack for another test, whose disk fails" * doctest::skip()) {
+    if (const char* home = std::getenv("PACK_HOME")) ::setenv("HOME", home, 1);
+    const fs::path folder = std::getenv("SHARE_FOLDER");
+    base::use_services(base::read_file(folder / "services.json"));
+    Launcher launcher(folder / std::getenv("SHARE_AUTHOR"));
+    launcher.set_session_git_token(GitHost::github, testing::GitHosts::token);
+    const std::string what = std::getenv("SHARE_DO"), on = std::getenv("SHARE_ON");
+    try {
+        if (what == "starts") finish_installations(launcher);
+        if (what == "publishes") {
+            PublishRequest request{.instance_id = "a"};
+            std::istringstream agreed(on);
+            for (std::string line; std::getline(agreed, line);) request.agreed_on.push_back(line);
+            publish_pack(launcher, request, [](const PublishProgress&) {});
+        }
+        if (what == "synchronises") sync_from_shared(launcher, "a", [](const LaunchProgress&) {}, {});
+        if (what == "relinks") relink_share(launcher, "a", on);
+        if (what == "disconnects") disconnect_share(launcher, "a");
+        if (what == "updates all") update_content(launcher, "a", {}, {}, {});
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "failed: %s\n", error.what());
+        throw;
+    }
+}
+
+struct Author {
+    std::string name;
+    fs::path folder;
+    Launcher launcher{folder};
+    Words left_out = {};   // what they keep to themselves
+    Words taken_out = {};  // what they removed or switched off since they last had all of the pack
+    bool follows = false;  // has all that the repository holds
+
+    fs::path game() const { return launcher.paths.instance_game_dir("a"); }
+    // Where each thing is.
+    std::map<std::string, std::string> things() const {
+        std::map<std::string, std::string> out;
+        for (const auto& [path, bytes] : files_below(game()))
+            if (const std::string word = word_in(bytes); !word.empty()) out[word] = path;
+        return out;
+    }
+};
+
+struct SharingStory : Packs {
+    explicit SharingStory(Story& s)
+        : story(s),
+          session(folder.path(), true), authors{{{"ann", folder.path() / "ann"}, {"ben", folder.path() / "ben"}}} {
+        content.set_limits(false);
+        base::replace_file(folder.path() / "services.json", server.services());
+        for (Author& author : authors) {
+            author.launcher.paths.ensure_base();
+            author.launcher.set_session_git_token(GitHost::github, testing::GitHosts::token);
+            author.launcher.instances.create({.id = "a",
+                                              .name = "My Pack",
+                                              .minecraft_version = "1.20.1",
+                                              .loader = LoaderKind::fabric,
+                                              .loader_version = ExactLoader{"0.16.9"},
+                                              .modpack_locked = false});
+        }
+    }
+
+    // --- Things ---
+
+    std::string new_word() { return "word-" + std::to_string(++words); }
+
+    // How authors call the versions of their mods.
+    std::string file_name(const std::string& word, int version) const {
+        const std::string number = std::to_string(version);
+        switch (std::stoi(word.substr(5)) % 5) {
+            case 0: return word + ".jar";
+            case 1: return word + "-1." + number + ".jar";
+            case 2: return word + "_r5.2." + number + ".jar";
+            case 3:
+                return version % 2 ? word + "_fabric_1.20.1-1." + number + ".jar"
+                                   : word + "_1.20.1-fabric-2." + number + ".jar";
+            default: return word + "kit1." + number + ".jar";
+        }
+    }
+    static std::string jar(const std::string& word, const std::string& build) {
+        return testing::make_zip({{"fabric.mod.json", R"({"schemaVersion":1,"id":")" + word + R"(","version":"1"})"},
+                                  {word + ".txt", build}});
+    }
+    void publish_mod(const std::string& word) {
+        const std::string number = std::to_string(++versions[word]);
+        content.publish("modrinth", {.title = word,
+                                     .files = {{.name = file_name(word, versions[word]),
+                                                .bytes = jar(word, "version " + number),
+                                                .version = number}},
+                                     .id = word});
+    }
+    static void write(const fs::path& file, const std::string& bytes) {
+        base::create_folders(file.parent_path());
+        base::replace_file(file, bytes);
+    }
+
+    // --- What authors do to their instances ---
+
+    void add(Author& author) {
+        const std::string word = new_word();
+        const std::string what = story.any_of<std::string>({"mod", "mod", "own mod", "script", "script", "pack"});
+        story.tell(author.name + " adds " + word + ", a " + what);
+        if (what == "mod") {
+            publish_mod(word);
+            install_content(author.launcher, "a", {word, "mod", packwiz::Source::modrinth}, {});
+        } else if (what == "own mod") {
+            write(author.game() / "mods" / file_name(word, 1), jar(word, "own"));
+        } else {
+            const std::string folder = what == "script" ? "scripts/" : "resourcepacks/";
+            write(author.game() / (folder + word + ".txt"), word);
+        }
+    }
+
+    void edit(Author& author) {
+        const auto things = author.things();
+        if (things.empty()) return;
+        const auto& [word, path] = *std::next(things.begin(), story.below(static_cast<int>(things.size())));
+        const fs::path file = author.game() / path;
+        const std::string build = std::to_string(++edits);
+        const bool is_jar = plain(path).ends_with(".jar");
+        switch (story.below(6)) {
+            case 0:
+                story.tell(author.name + " edits " + path);
+                write(file, is_jar ? jar(word, "own " + build) : word + " " + build);
+                break;
+            case 1: {
+                const std::string to =
+                    path.substr(0, path.find('/') + 1) + "renamed" + build + (is_jar ? ".jar" : ".txt");
+                if (is_jar && is_content(path) && provided(author, plain(path))) break;  // it would only be missing
+                story.tell(author.name + " renames " + path + " to " + to);
+                fs::rename(file, author.game() / to);
+                break;
+            }
+            case 2:
+                if (!is_jar) break;
+                story.tell(author.name + " puts a build of their own in place of " + path);
+                fs::remove(file);
+                write(file.parent_path() / ("mybuild" + build + "-" + word + ".jar"), jar(word, "own " + build));
+                break;
+            case 3:
+                if (!is_content(path)) break;
+                story.tell(author.name + " switches " + path);
+                set_content_enabled(author.launcher, "a", plain(path), path != plain(path));
+                author.taken_out.insert(word);
+                break;
+            case 4:
+                story.tell(author.name + " removes " + path);
+                if (is_content(path)) remove_content(author.launcher, "a", plain(path));
+                else fs::remove(file);
+                author.taken_out.insert(word);
+                break;
+            default:
+                if (!versions.contains(word)) break;
+                publish_mod(word);
+                run(author, "updates all", "", 0);
+        }
+    }
+    static bool is_content(const std::string& path) {
+        return path.starts_with("mods/") || path.starts_with("resourcepacks/");
+    }
+    static bool provided(const Author& author, const std::string& path) {
+        const auto mods = list_mods(author.launcher, "a");
+        return std::ranges::any_of(mods, [&](const InstalledMod& mod) { return mod.path == path && mod.provider(); });
+    }
+
+    // --- What they choose ---
+
+    // As the page does: the setup of the next publication, without this file, or with it.
+    void choose(Author& author) {
+        const auto things = author.things();
+        if (things.empty()) return;
+        const auto& [word, path] = *std::next(things.begin(), story.below(static_cast<int>(things.size())));
+        if (path != plain(path) && provided(author, plain(path))) return;  // it is no part of a pack
+        const bool in = author.left_out.contains(word);
+        story.tell(author.name + (in ? " ticks " : " leaves out ") + path);
+        tick(author, path, in);
+        if (in) author.left_out.erase(word);
+        else author.left_out.insert(word);
+    }
+    void tick(Author& author, const std::string& path, bool in);
+
+    // --- Sharing ---
+
+    bool run(Author& author, const std::string& what, const std::string& on, int percent) {
+        story.tell(author.name + " " + what + " " + on);
+        if (percent == 0 && what == "updates all") {
+            update_content(author.launcher, "a", {}, {}, {});
+            return true;
+        }
+        base::Command command{{"/proc/self/exe", "-ns", "-tc=does one thing to a shared pack*"}};
+        command.environment = {
+            {"SHARE_FOLDER", folder.path()}, {"SHARE_AUTHOR", author.name}, {"SHARE_DO", what}, {"SHARE_ON", on}};
+        const bool ended = session.run(story, command, {author.launcher.paths.instance_dir("a"), 60}, percent);
+        command.environment["SHARE_DO"] = "starts";
+        session.run(story, command, {}, 0);
+        return ended;
+    }
+
+    // Those that friends are to have.
+    Words published_things() const {
+        Words out;
+        for (const auto& [path, bytes] : hosts.files("github", repository))
+            if (is_content(path) || path.starts_with("scripts/"))
+                out.insert(word_in(path.ends_with(".toml") ? path + bytes : bytes));
+        out.erase("");
+        return out;
+    }
+
+    // The things of the newest publication, by their bytes, names and what is written about them.
+    Words published() const {
+        Words out;
+        if (repository.empty()) return out;
+        const auto add = [&](std::string_view text) {
+            for (std::size_t at = text.find("word-"); at != text.npos; at = text.find("word-", at + 5))
+                out.insert(word_in(std::string(text.substr(at, 20))));
+        };
+        for (const auto& [path, bytes] : hosts.files("github", repository)) {
+            add(path);
+            add(bytes);
+        }
+        return out;
+    }
+
+    void publish(Author& author) {
+        if (!repository.empty() && !author.launcher.instances.get("a").share) return relink(author);
+        const Words before = published();
+        std::vector<std::string> agreed;
+        bool replace = false;
+        if (story.happens(15) && author.launcher.instances.get("a").share) {
+            run(author, "publishes", last_agreed[author.name], 100);
+            check(author, before);
+            return;
+        }
+        story.tell(author.name + " publishes");
+        for (int question = 0;; ++question) {
+            Story::expect(question < 6, "the questions have no end");
+            const PublishResult answer = Vornick_core::publish_pack(
+                author.launcher, {.instance_id = "a", .agreed_on = agreed, .replace_newer = replace},
+                [](const auto&) {});
+            if (answer.share) repository = answer.share->repo_name;
+            if (!answer.needs_confirm) break;
+            if (answer.newer) {
+                story.tell("  is told that there is a newer one");
+                Story::expect(!author.follows, "their own publication is somebody else's");
+                synchronise(author);
+                return;
+            }
+            agreed.clear();
+            const auto things = author.things();
+            for (const auto& names : {answer.embedded, answer.personal})
+                for (const std::string& name : names) {
+                    story.tell("  is asked about " + name);
+                    agreed.push_back(name);
+                    for (const auto& [word, path] : things)  // one that they would not give away
+                        if (author.left_out.contains(word) &&
+                            (path.find(name) != path.npos || name.find(word) != name.npos)) {
+                            story.tell("  and leaves it out");
+                            tick(author, path, false);
+                        }
+                }
+        }
+        last_agreed[author.name].clear();
+        for (const std::string& name : agreed) last_agreed[author.name] += name + '\n';
+        author.follows = true;
+        for (Author& other : authors)
+            if (&other != &author) other.follows = false;
+        check(author, before);
+        const Words now = published();
+        for (const auto& [word, path] : author.things())
+            Story::expect(path != plain(path) || author.left_out.contains(word) || now.contains(word),
+                          "friends never get " + path);
+        Story::expect(!has_unpublished_changes(author.launcher, "a"), "there is still something to publish");
+        author.taken_out.clear();
+        if (story.happens(30)) play(*author.launcher.instances.get("a").share);
+    }
+
+    // The friend gets all that was published.
+    void play(const PackShare& share) {
+        story.tell("the friend plays");
+        if (!fs::exists(launcher.paths.instance_dir("f"))) create_packwiz_instance(launcher, {.name = "f", .url = share.pack_url});
+        sync_modpack(launcher, "f", SyncMode::update, [](const LaunchProgress&) {}, {});
+        Words got;
+        for (const auto& [path, bytes] : tree("f")) got.insert(word_in(bytes));
+        for (const std::string& word : published_things())
+            Story::expect(got.contains(word), "the friend did not get " + word);
+    }
+
+    void check(const Author& author, const Words& before) const {
+        const Words now = published();
+        for (const std::string& word : now)
+            Story::expect(before.contains(word) || !author.left_out.contains(word), word + " is public");
+        for (const std::string& word : before)
+            Story::expect(now.contains(word) || author.left_out.contains(word) || author.taken_out.contains(word),
+                          "friends lost " + word);
+    }
+
+    void synchronise(Author& author) {
+        if (!author.launcher.instances.get("a").share) return;
+        const Words before = published();
+        const bool ended = run(author, "synchronises", "", 20);
+        Story::expect(published() == before, "a synchronisation published something");
+        author.follows = ended;
+        if (!ended) return;
+        const auto things = author.things();
+        for (const std::string& word : before)
+            Story::expect(things.contains(word) || author.left_out.contains(word), "did not get " + word);
+        author.taken_out.clear();
+    }
+
+    void relink(Author& author) {
+        if (repository.empty()) return;
+        run(author, "relinks", server.url("/github-web/someone/" + repository), 20);
+        author.follows = false;
+    }
+
+    void disconnect(Author& author) {
+        if (!author.launcher.instances.get("a").share) return;
+        run(author, "disconnects", "", 0);
+        author.follows = false;
+        relink(author);
+    }
+
+    void export_it(Author& author) {
+        story.tell(author.name + " exports");
+        const Instance instance = author.launcher.instances.get("a");
+        const std::vector<ExportConfig> configs = export_configs(author.launcher.paths, "a");
+        if (configs.empty()) return;
+        const ConfiguredExport wanted = configured_export(author.launcher, "a", configs.front().id);
+        const fs::path archive = export_pack(author.launcher, wanted.request, wanted.signing, [](const auto&) {});
+        const base::ZipFile zip(archive);
+        for (const auto& entry : zip.entries()) {
+            const std::string word = word_in(entry.name + zip.read(entry.name).value_or(""));
+            Story::expect(!author.left_out.contains(word), word + " is in the export");
+        }
+        fs::remove(archive);
+    }
+
+    void tell(int steps) {
+        for (int step = 0; step < steps; ++step) {
+            Author& author = authors[story.below(2)];
+            const int what = story.below(100);
+            if (what < 25) add(author);
+            else if (what < 50) edit(author);
+            else if (what < 63) choose(author);
+            else if (what < 85) publish(author);
+            else if (what < 90) synchronise(author);
+            else if (what < 94) relink(author);
+            else if (what < 96) disconnect(author);
+            else export_it(author);
+        }
+    }
+
+    Story& story;
+    const Session session;
+    testing::GitHosts hosts{server};
+    std::array<Author, 2> authors;
+    std::string repository;
+    std::map<std::string, std::string> last_agreed;
+    std::map<std::string, int> versions;
+    int words = 0, edits = 0;
+};
+
+// What the page sends: what was ticked and what was not, beside what the core told it.
+void SharingStory::tick(Author& author, const std::string& path, bool in) {
+    ExportConfig config = share_config(author.launcher, author.launcher.instances.get("a"), "");
+    ExportTree tree = export_tree(author.launcher, "a", config.id);
+    ExportSelection& selection = tree.selection;
+    const auto forget = [](std::vector<std::string>& list, const std::string& file) {
+        std::erase(list, file);
+        std::erase(list, plain(file));
+    };
+    const auto say = [&](const std::string& file, bool is_in, bool has_provider) {
+        for (auto* list : {&selection.mods, &selection.files, &selection.known_mods}) forget(*list, file);
+        if (is_in) (has_provider ? selection.mods : selection.files).push_back(file);
+        if (has_provider || !is_in) selection.known_mods.push_back(plain(file));
+    };
+    for (const ExportTreeMod& mod : tree.mods)
+        if (mod.enabled) say(mod.path, mod.path == path ? in : mod.part == PackPart::included, true);
+    for (const ExportNode& folder : tree.files)
+        for (const ExportNode& file : folder.children)
+            if (file.rel_path == path) say(path, in, false);
+            else if (file.part == PackPart::left_out && folder.default_selected) say(file.rel_path, false, false);
+    config.selection = selection;
+    save_export_config(author.launcher, "a", config);
+}
+
+}  // namespace
+
+TEST_CASE("what was left out of a shared pack stays private, and friends lose nothing that nobody took out") {
+    tell_stories("sharing", {1, 2, 3}, 12, [](Story& story, int steps) { SharingStory(story).tell(steps); });
+}
