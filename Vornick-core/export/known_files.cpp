@@ -12,7 +12,7 @@
 namespace Vornick_core {
 namespace {
 
-constexpr std::string_view digest = "sha256:", by_project[] = {"modrinth:", "curseforge:"};
+constexpr std::string_view digest = "sha256:", mod_id = "id:", by_project[] = {"modrinth:", "curseforge:"};
 
 const std::string* find_sign(const Signs& signs, std::string_view kind) {
     const auto found = std::ranges::find_if(signs, [&](const std::string& sign) { return sign.starts_with(kind); });
@@ -49,6 +49,13 @@ bool is_same(const Signs& signs, const Signs& other, bool by_name) {
         const std::string *const mine = find_sign(signs, kind), *const theirs = find_sign(other, kind);
         if (mine && theirs) return *mine == *theirs;
     }
+    // Different mods may have names that begin alike.
+    const auto shares = [&](std::string_view kind) {
+        return std::ranges::any_of(signs, [&](const std::string& sign) {
+            return sign.starts_with(kind) && std::ranges::find(other, sign) != other.end();
+        });
+    };
+    if (find_sign(signs, mod_id) && find_sign(other, mod_id)) return shares(mod_id) || shares(digest);
     return std::ranges::any_of(signs, [&](const std::string& sign) {
         return (by_name || sign.find(':') != sign.npos) && std::ranges::find(other, sign) != other.end();
     });

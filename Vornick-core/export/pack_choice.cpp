@@ -298,24 +298,26 @@ ExportSelection take_over(const Launcher& launcher, const std::string& instance_
     for (const OfferedFile& file : offer.files) {
         KnownFile& known = now[file.name];
         const bool was_taken = mine.part(file) == PackPart::included, is_taken = wanted.part(file) != PackPart::left_out;
-        const auto forget_name = [&] {
-            for (auto* list : {&out.mods, &out.files}) std::erase(*list, file.name);
-        };
-        if (const auto there = published.find(file.name); there != published.end()) {
-            const bool is_same = there->second.empty()
+        const bool is_public = published.contains(file.name);
+        if (is_public && known.published && known.left_out) {
+            // The player took it out, and friends still have it.
+        } else if (is_public) {
+            const std::string& digest = published.at(file.name);
+            const bool is_same = digest.empty()
                                      ? file.has_provider()
-                                     : there->second == known_digest(base::DigestKind::sha256, file.found.file);
+                                     : digest == known_digest(base::DigestKind::sha256, file.found.file);
             known.in_doubt = !is_same && !was_taken;
             known.left_out = false;
-            if (known.in_doubt) forget_name();
         } else if (known.published || (is_taken && !was_taken)) {
             // Another computer took it out, or it comes in by that computer's choice alone.
             (known.published || is_usual(file.name) ? known.left_out : known.in_doubt) = true;
-            forget_name();
-        } else if (has_own && was_taken && !is_taken) {
+        } else if (has_own && was_taken && (known.left_out || !is_taken)) {
             name_file(out, file);  // the player's own, and not published yet
+            continue;
         }
-        known.published = published.contains(file.name);
+        known.published = is_public;
+        if (known.left_out || known.in_doubt)
+            for (auto* list : {&out.mods, &out.files}) std::erase(*list, file.name);
     }
     save_known(launcher, instance_id, now);
     return out;
@@ -332,13 +334,14 @@ void remember_published(const Launcher& launcher, const std::string& instance_id
 
 void remember_synchronised(const Launcher& launcher, const std::string& instance_id, const PathSet& names) {
     const auto before = load_record<KnownFiles>(launcher.paths.known_files(instance_id));
-    KnownFiles aside;
-    for (const OfferedFile& file : offered_files(launcher, instance_id).files)
-        if (!before.contains(file.name) && !names.contains(file.name)) aside[file.name].left_out = true;
+    offered_files(launcher, instance_id);
     change_record<KnownFiles>(launcher.paths.known_files(instance_id), [&](KnownFiles& known) {
-        for (const auto& [name, file] : aside) known[name].left_out = true;
+        for (auto& [name, file] : known) {
+            file.published = names.contains(name);
+            if (file.published) file.in_doubt = false;
+            else if (!before.contains(name)) file.left_out = true;
+        }
     });
-    remember_published(launcher, instance_id, names);
 }
 
 ExportSelection public_part(ExportSelection selection, const PathSet& names) {

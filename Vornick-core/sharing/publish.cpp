@@ -307,7 +307,6 @@ void disconnect_share(Launcher& launcher, const std::string& instance_id) {
     std::error_code ignored;
     fs::remove_all(clone, ignored);
     if (!share) return;
-    remember_published(launcher, instance_id, {});
     if (share->config_id == first_share_config)  // not one that the player made for exports
         delete_export_config(launcher.paths, instance_id, share->config_id);
 }

@@ -32,7 +32,8 @@ std::string plain(const std::string& path) {
 // One thing that an author has: a mod, a script, a setting. It keeps its word in its bytes whatever its file is called.
 std::string word_in(const std::string& text) {
     const std::size_t start = text.find("word-");
-    return start == text.npos ? "" : text.substr(start, text.find_first_not_of("0123456789", start + 5) - start);
+    const std::size_t end = start == text.npos ? text.npos : text.find_first_not_of("0123456789", start + 5);
+    return start == text.npos || end == start + 5 ? "" : text.substr(start, end - start);
 }
 
 TEST_CASE("does one thing to a shared pack for another test, whose disk fails" * doctest::skip()) {
@@ -249,6 +250,7 @@ struct SharingStory : Packs {
         const auto add = [&](std::string_view text) {
             for (std::size_t at = text.find("word-"); at != text.npos; at = text.find("word-", at + 5))
                 out.insert(word_in(std::string(text.substr(at, 20))));
+            out.erase("");
         };
         for (const auto& [path, bytes] : hosts.files("github", repository)) {
             add(path);
