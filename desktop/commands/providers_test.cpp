@@ -103,7 +103,7 @@ TEST_CASE_FIXTURE(ContentPage, "the names of a whole list cost a few requests") 
         const std::string source = modrinth ? "modrinth" : "curseforge";
         files.push_back(
             content.publish(source, {.title = "Mod " + std::to_string(i), .files = {{.name = "a.jar"}}}).files[0]);
-        const auto& [provider, project, version, path, url, sha1, sha512, size, optional] = files.back();
+        const std::string &project = files.back().project_id, &version = files.back().version_id;
         const std::string ids = modrinth ? R"("modrinth_id":")" + project + R"(","modrinth_version":")" + version + '"'
                                          : R"("curseforge_id":)" + project + R"(,"curseforge_file":)" + version;
         mods += (i ? ",{" : "{") + ids + R"(,"name":"x","filename":"x","path":"x","side":"both","category":"mods"})";
