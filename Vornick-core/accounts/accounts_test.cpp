@@ -205,6 +205,11 @@ TEST_CASE("why a session cannot be renewed") {
          {.body = R"({"XErr":2148916227,"Message":""})", .status = 401},
          "authentication failed: This account has been banned from Xbox Live.",
          AccountStatus::ok},
+        {"/mc-services/authentication/login_with_xbox",
+         {.body = R"({"username":"","token_type":"Bearer","expires_in":86400,"access_token":")" +
+                  testing::minecraft_token("1", 1000) + "\"}"},
+         "authentication failed: The clock of this computer is wrong. Set it, then try again.",
+         AccountStatus::ok},
         {"/mc-services/minecraft/profile", {.status = 401}, expired, AccountStatus::needs_relogin},
         {"/xbl-user/user/authenticate", {.status = 403}, expired, AccountStatus::needs_relogin},
         {token_path,

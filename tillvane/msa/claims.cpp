@@ -97,8 +97,7 @@ std::string xuid_of(const std::string& access_token, std::int64_t now_seconds) {
     auto claims = decode_part<MinecraftToken>(token.substr(first_dot + 1, second_dot - first_dot - 1));
     if (!claims.expiry.seconds) throw InvalidToken("the access token does not say when it expires");
     constexpr int leeway = 60;
-    if (*claims.expiry.seconds < static_cast<double>(now_seconds - leeway))
-        throw InvalidToken("the access token has expired");
+    if (*claims.expiry.seconds < static_cast<double>(now_seconds - leeway)) throw ExpiredToken();
     return std::move(claims.xuid);
 }
 

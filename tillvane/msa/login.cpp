@@ -124,6 +124,8 @@ MinecraftWithXblSuccess request_minecraft_with_xbl(const std::string& user_hash,
 std::string xuid_now(const std::string& access_token) {
     try {
         return xuid_of(access_token, static_cast<std::int64_t>(now_seconds()));
+    } catch (const ExpiredToken&) {  // though it has only just been made
+        throw AuthError(AuthError::Kind::unknown, "The clock of this computer is wrong. Set it, then try again.");
     } catch (const InvalidToken& error) { throw AuthError(AuthError::Kind::internal, error.what()); }
 }
 

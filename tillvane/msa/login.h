@@ -27,6 +27,9 @@ MinecraftProfile request_minecraft_profile(const std::string& access_token, std:
 struct InvalidToken : std::runtime_error {
     using runtime_error::runtime_error;
 };
+struct ExpiredToken : InvalidToken {
+    ExpiredToken() : InvalidToken("the access token has expired") {}
+};
 std::string xuid_of(const std::string& access_token, std::int64_t now_seconds);  // throws InvalidToken
 
 }  // namespace tillvane::msa
