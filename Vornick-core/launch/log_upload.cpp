@@ -38,18 +38,20 @@ bool in_token(char c) {
 
 // The service cuts a longer text at its end, and refuses a longer form.
 constexpr std::size_t longest_text = 10 << 20, longest_form = 19 << 20;
+constexpr int most_lines = 25'000;
 
 // The last lines that fit, with room for three bytes in the form for whatever is no letter or digit.
 std::string_view last_lines(std::string_view log) {
-    std::size_t start = log.size();
-    for (std::size_t form = 0; start > 0; --start) {
+    std::size_t start = log.size(), form = 0;
+    for (int line_ends = 0; start > 0; --start) {
         const char c = log[start - 1];
         form += in_token(c) || c == ' ' ? 1 : 3;
-        if (form > longest_form || log.size() - start == longest_text) break;
+        line_ends += c == '\n';
+        if (form > longest_form || log.size() - start == longest_text || line_ends == most_lines) break;
     }
     if (start == 0) return log;
     const std::size_t line_end = log.find('\n', start - 1);
-    if (line_end != log.npos) return log.substr(line_end + 1);
+    if (line_end < log.size() - 1) return log.substr(line_end + 1);
     while (start < log.size() && (log[start] & 0xC0) == 0x80) ++start;  // one endless line begins with a whole letter
     return log.substr(start);
 }

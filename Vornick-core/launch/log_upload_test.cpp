@@ -8,6 +8,8 @@
 
 #include <doctest/doctest.h>
 
+#include <algorithm>
+
 using namespace Vornick_core;
 
 TEST_CASE("session tokens are masked, whatever else looks like them stays") {
@@ -45,8 +47,10 @@ TEST_CASE("a log is uploaded without tokens, and a refusal is told") {
         if (request.body.size() > 20 << 20) return {.status = 413};
         return {.body = R"({"success":true})"};
     });
-    for (const std::string line : {"a word\n", "слово\n"}) {
-        std::string text;
+    for (const std::string word : {"a word ", "слово "}) {
+        std::string line, text;
+        while (line.size() < 1000) line += word;
+        line += '\n';
         while (text.size() < 18 << 20) text += line;
         base::replace_file(log, text);
         CHECK(upload_log(log, accounts).shortened);
@@ -55,6 +59,13 @@ TEST_CASE("a log is uploaded without tokens, and a refusal is told") {
         CHECK(sent.size() > 5 << 20);
         CHECK(sent.size() <= 10 << 20);
     }
+    std::string text;
+    for (int i = 0; i < 30'000; ++i) text += std::to_string(i) + "\n";
+    base::replace_file(log, text);
+    CHECK(upload_log(log, accounts).shortened);
+    const std::string sent = http::parse_form(server.requests().back().body).at(0).second;
+    CHECK(std::ranges::count(sent, '\n') == 24'999);  // and the empty line behind the last one
+    CHECK(sent.starts_with("5001\n"));
     base::replace_file(log, "a short one");
 
     const struct {
