@@ -17,6 +17,7 @@ struct ConnectionError : std::runtime_error {
 struct Limits {
     std::chrono::milliseconds silence = std::chrono::seconds(5);  // also for the connection itself
     std::chrono::milliseconds total = std::chrono::seconds(15);
+    std::chrono::milliseconds apart = std::chrono::milliseconds(5200);  // between two connections, for old servers
 };
 
 // The other side is silent, or too slow.

@@ -7,6 +7,7 @@
 #include "base/number.h"
 #include "base/services.h"
 #include "base/text.h"
+#include "base/threads.h"
 
 #include <optional>
 #include <sstream>
@@ -181,6 +182,8 @@ ServerStatus ping(const std::string& address, std::stop_token stop, const Limits
             return ask_for_status(connection, server.host, port);
         } catch (const ConnectionError&) {
             // Servers from before 2013 end the connection at once, refuse in their own protocol, or wait for more.
+            // For five seconds they then close whatever else comes from the same address.
+            base::sleep(limits.apart - connection.age(), stop);
             const Limits rest{.silence = limits.silence, .total = limits.silence};
             if (auto status = old_ping(server.host, port, rest, stop)) return *std::move(status);
             throw;

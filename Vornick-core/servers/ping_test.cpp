@@ -11,12 +11,15 @@
 
 #include <doctest/doctest.h>
 
+#include <atomic>
+#include <chrono>
 #include <thread>
 
 using namespace Vornick_core;
 using namespace std::literals;
 using testing::SocketServer;
 using Client = SocketServer::Client;
+using Clock = std::chrono::steady_clock;
 
 namespace {
 
@@ -47,7 +50,7 @@ const std::string status =
     "description":{"text":"Hi","color":"gold","bold":true,"extra":[{"text":"!","bold":false}]}})";
 
 ping::ServerStatus ping_port(const SocketServer& server) {
-    return ping::ping("127.0.0.1:" + std::to_string(server.port()));
+    return ping::ping("127.0.0.1:" + std::to_string(server.port()), {}, {.apart = 0ms});
 }
 
 std::string motd(const std::string& json) { return ping::motd_text(*json::parse(json)); }
@@ -110,7 +113,9 @@ TEST_CASE("servers that answer wrongly are offline, with the reason") {
 
 TEST_CASE("servers that keep one waiting are given up") {
     const auto error_of = [](const SocketServer& server) {
-        return ping::ping("127.0.0.1:" + std::to_string(server.port()), {}, {.silence = 300ms, .total = 1s}).error;
+        return ping::ping("127.0.0.1:" + std::to_string(server.port()), {},
+                          {.silence = 300ms, .total = 1s, .apart = 0ms})
+            .error;
     };
     const SocketServer silent([](const Client& client) { client.wait_for_end(); });
     const SocketServer dripping([](const Client& client) {
@@ -185,11 +190,13 @@ TEST_CASE("servers from before 2013 are asked in their own way") {
     };
     for (const auto& [c, refuse] : {std::pair(cases[0], refusals[0]), std::pair(cases[1], refusals[0]),
                                     std::pair(cases[0], refusals[1]), std::pair(cases[0], refusals[2])}) {
+        std::atomic<Clock::time_point> last = Clock::time_point();
         const SocketServer server([&, &c = c, &refuse = refuse](const Client& client) {
+            if (Clock::now() - last.exchange(Clock::now()) < 400ms) return;  // they answer one address that seldom
             if (client.read(2) == "\xFE\x01") client.write(c.reply);
             else refuse(client);
         });
-        const auto got = ping::ping("127.0.0.1:" + std::to_string(server.port()), {}, {.silence = 1s});
+        const auto got = ping::ping("127.0.0.1:" + std::to_string(server.port()), {}, {.silence = 1s, .apart = 500ms});
         CHECK(got.motd == "An old server");
         CHECK(got.version.value_or("") == c.version);
         CHECK(got.players_online == 2);
