@@ -287,12 +287,14 @@ void Clone::push() {
     const RemoteHandle host = state_->host();
     const int result = git_remote_push(host.get(), &refspecs, &options);
     if (result == GIT_ENONFASTFORWARD) throw BranchMoved("the repository has changed meanwhile");
+    const std::string remarks = one_line(exchange.remarks);
+    if (result < 0 && !exchange.failure && !remarks.empty())
+        throw HostError(git_error_last()->message + (": " + remarks));
     exchange.check(result);
     if (exchange.refusal) {
         // Git says so when two pushes meet.
         for (const char* race : {"failed to update ref", "cannot lock ref"})
             if (exchange.refusal->find(race) != std::string::npos) throw BranchMoved(*exchange.refusal);
-        const std::string remarks = one_line(exchange.remarks);
         throw HostError(*exchange.refusal + (remarks.empty() ? "" : ": " + remarks));
     }
     state_->set_branch(*state_->commit);

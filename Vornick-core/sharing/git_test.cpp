@@ -93,8 +93,14 @@ exit 1)");
         all.failure(first) ==
         "remote request failed: git: pre-receive hook declined: Resolving deltas: 100% (100/100), done. error: GH013: "
         "Repository rule violations found - Push cannot contain secrets path: config/bot.json:1");
-    CHECK(all.commits() == 1);
     all.hook("exit 0");
+    const auto repository = all.hosts.repository("github", "pack");
+    testing::git(repository, "config receive.maxInputSize 1");
+    CHECK(all.failure(first) ==
+          "remote request failed: git: unpacking the sent packfile failed on the remote: fatal: pack exceeds maximum "
+          "allowed size");
+    testing::git(repository, "config --unset receive.maxInputSize");
+    CHECK(all.commits() == 1);
     CHECK(all.failure(first) == "");
     CHECK(all.hosts.files("github", "pack") == first);
 }

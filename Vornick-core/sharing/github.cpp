@@ -49,20 +49,30 @@ struct RefusalDetail {
 
 struct Refusal {
     std::string message;
-    std::vector<RefusalDetail> errors;  // the reason, where the message only says what failed
 
     static json::Fields json_fields() {
-        static constexpr json::Field fields[] = {json::required<&Refusal::message>("message"),
-                                                 json::optional<&Refusal::errors>("errors")};
+        static constexpr json::Field fields[] = {json::required<&Refusal::message>("message")};
         return {"GhError", fields};
     }
 };
 
+// The reason, where the message only says what failed.
+struct RefusalDetails {
+    std::vector<RefusalDetail> errors;
+
+    static json::Fields json_fields() {
+        static constexpr json::Field fields[] = {json::optional<&RefusalDetails::errors>("errors")};
+        return {"GhErrorDetails", fields};
+    }
+};
+
 std::string message_of(const std::string& body) {
-    auto refusal = json::from_text<Refusal>(body);
-    for (const RefusalDetail& detail : refusal.errors)
-        if (!detail.message.empty()) refusal.message += ' ' + detail.message;
-    return std::move(refusal.message);
+    std::string message = json::from_text<Refusal>(body).message;
+    try {
+        for (const RefusalDetail& detail : json::from_text<RefusalDetails>(body).errors)
+            if (!detail.message.empty()) message += ' ' + detail.message;
+    } catch (const json::Error&) {}  // some errors have another form
+    return message;
 }
 
 struct NewRepository {

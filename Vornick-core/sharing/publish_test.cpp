@@ -124,7 +124,8 @@ TEST_CASE("a taken name gets an addition; a refused repository leaves nothing be
         disconnect_share(all.launcher, "a");
     }
 
-    all.server.serve("/github-api/user/repos", {.body = R"({"message":"Resource not accessible"})", .status = 403});
+    all.server.serve("/github-api/user/repos",
+                     {.body = R"({"message":"Resource not accessible","errors":["x"]})", .status = 403});
     CHECK(all.failure_of_publish() == "remote request failed: GitHub 403 Forbidden: Resource not accessible");
     CHECK_FALSE(all.launcher.instances.get("a").share);
 }
