@@ -65,7 +65,7 @@ std::vector<LoaderVersionInfo> fabric_for_game(tillvane::fabric::ApiKind service
 std::vector<LoaderVersionInfo> forge_like_versions(bool neoforge, const std::string& game_version,
                                                    const std::stop_token& stop) {
     if (!neoforge && tillvane::forge::has_lost_libraries(game_version))
-        throw NothingOffered("Forge no longer starts with Minecraft " + game_version, "loader-ended");
+        throw RemoteError("Forge no longer starts with Minecraft " + game_version, "loader-ended");
     std::vector<LoaderVersionInfo> out;
     try {
         const auto repo = tillvane::forge::Repo::request(neoforge, stop);
@@ -164,7 +164,10 @@ LoaderVersion choose_versions(LoaderKind loader, const std::string& game_version
     try {
         versions = loader_versions(loader, game_version, limit.token());
     } catch (const NothingOffered&) {
-    } catch (const RemoteError&) { return wanted; }
+    } catch (const RemoteError& error) {
+        if (error.code() == "loader-ended") throw;
+        return wanted;
+    }
     if (versions.empty()) throw NoSuchVersion(name + game);
     if (const auto* exact = std::get_if<ExactLoader>(&wanted)) {
         const std::string named = base::ascii_lower(exact_loader(exact->value, game_version).value);
@@ -183,9 +186,9 @@ std::vector<std::string> supported_loaders(const std::string& game_version, std:
     const auto may_have_versions = [&](LoaderKind loader) {
         try {
             return !loader_versions(loader, game_version, stop).empty();
-        } catch (const NothingOffered& error) {
-            return error.code() == "loader-ended";  // whoever chooses it reads the reason
-        } catch (const RemoteError&) { return true; }
+        } catch (const NothingOffered&) { return false; } catch (const RemoteError&) {
+            return true;  // whoever chooses it reads the reason
+        }
     };
     // All at once: without network each takes as long as its time limit.
     std::vector<std::pair<std::string, std::future<bool>>> asked;

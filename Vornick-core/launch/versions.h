@@ -35,12 +35,14 @@ std::vector<LoaderVersionInfo> loader_versions(LoaderKind, const std::string& ga
 const LoaderVersionInfo* latest_loader(const std::vector<LoaderVersionInfo>&, bool stable);
 
 // For a new instance: "stable" becomes the newest stable version there is now, so that the instance stays as it is.
-// Throws NoSuchVersion when the game version, or the loader for it, does not exist; `installed` is the folder of
-// installed versions. Whatever is not known within ten seconds passes as it is.
+// Throws NoSuchVersion when the game version, or the loader for it, does not exist, and RemoteError for a Forge that no
+// longer starts; `installed` is the folder of installed versions. Whatever is not known within ten seconds passes as it
+// is.
 LoaderVersion choose_versions(LoaderKind, const std::string& game_version, const LoaderVersion& wanted,
                               const std::filesystem::path& installed);
 
-// The names of the loaders that have a version for the game, and of those whose list of versions tells why there is none.
+// The names of the loaders that have a version for the game, and of those whose list of versions tells why there is
+// none.
 std::vector<std::string> supported_loaders(const std::string& game_version, std::stop_token = {});
 
 }  // namespace Vornick_core

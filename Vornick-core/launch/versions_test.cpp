@@ -88,7 +88,7 @@ TEST_CASE_FIXTURE(Services, "a new instance gets versions that exist, pinned to 
                             const std::string& game = "1.20.1") {
         try {
             return json::to_text(choose_versions(loader, game, wanted, cache.path() / "versions"));
-        } catch (const NoSuchVersion& error) { return std::string(error.what()); }
+        } catch (const CoreError& error) { return std::string(error.what()); }
     };
     const std::string stable = R"({"channel":"stable"})";
     CHECK(chosen(LoaderKind::vanilla) == stable);
@@ -104,9 +104,13 @@ TEST_CASE_FIXTURE(Services, "a new instance gets versions that exist, pinned to 
     CHECK(chosen(LoaderKind::quilt, StableLoader{}, "1.16.5") == "there is no Quilt for Minecraft 1.16.5");
     CHECK(chosen(LoaderKind::forge, StableLoader{}, "26.2") == "there is no Forge for Minecraft 26.2");
     CHECK(chosen(LoaderKind::fabric, ExactLoader{"0.1"}) == "there is no Fabric 0.1 for Minecraft 1.20.1");
-    base::create_folders(cache.path() / "versions/own");
-    base::replace_file(cache.path() / "versions/own/own.json", "{}");
+    for (const std::string installed : {"own", "1.5.2"}) {
+        base::create_folders(cache.path() / "versions" / installed);
+        base::replace_file(cache.path() / "versions" / installed / (installed + ".json"), "{}");
+    }
     CHECK(chosen(LoaderKind::vanilla, StableLoader{}, "own") == stable);
+    CHECK(chosen(LoaderKind::forge, StableLoader{}, "1.5.2") ==
+          "remote request failed: Forge no longer starts with Minecraft 1.5.2");
 
     server.serve("/fabric/versions/loader/1.20.1", {.status = 503});
     CHECK(chosen(LoaderKind::fabric) == stable);

@@ -32,6 +32,7 @@ struct Planned {
     std::string url;
     std::string hash, hash_format;
     bool preserve = false;              // a file that is there already stays as it is
+    bool unchanged = false;             // nothing says that it is another one than last time; it may have no digest
     std::optional<ManagedMod> content;  // how the record lists it
 };
 

@@ -71,8 +71,10 @@ struct OldForgeMods {
     }
 };
 
-// The loaders take raw line breaks in strings, and any encoding.
+// The loaders take raw line breaks in strings, a mark before the text, and any encoding.
 std::string plain_json(std::string text) {
+    constexpr std::string_view mark = "\xEF\xBB\xBF";
+    if (text.starts_with(mark)) text.erase(0, mark.size());
     std::ranges::replace_if(
         text, [](char c) { return c >= 0 && c < ' '; }, ' ');
     return text;

@@ -20,6 +20,7 @@ TEST_CASE("a jar tells which mods it has") {
         {{{"quilt.mod.json", R"({"quilt_loader": {"id": "lamps"}})"}, {"fabric.mod.json", "{}"}}, {"lamps"}},
         {{{"META-INF/mods.toml", "[[mods]]\nmodId = 'lamps'\n[[mods]]\nmodId = 'doors'"}}, {"doors", "lamps"}},
         {{{"META-INF/mods.toml", "[[mods]]\nmodId = 'lamps'\nauthors = 'Ren\xE9'"}}, {"lamps"}},
+        {{{"mcmod.info", "\xEF\xBB\xBF[{\"modid\": \"lamps\"}]"}}, {"lamps"}},
         {{{"mcmod.info", R"([{"modid": "lamps", "name": "Lamps"}, {"modid": "doors"}])"}}, {"doors", "lamps"}},
         {{{"mcmod.info", "{\"modListVersion\": 2, \"modList\": [{\"modid\": \"lamps\",\n\"url\": \"a\nb\"}]}"}},
          {"lamps"}},

@@ -151,7 +151,8 @@ private:
             return false;
         }
         if (to_.force) return false;
-        const bool is_as_recorded = recorded && !planned.hash.empty() && recorded->hash == planned.hash;
+        const bool is_as_recorded =
+            recorded && (planned.unchanged || (!planned.hash.empty() && recorded->hash == planned.hash));
         if (!planned.content || (is_as_recorded && !to_.check_mods)) {
             if (is_as_recorded) file.state = State::current;
             if (is_as_recorded && file.installed.empty() && is_strong(planned.hash_format))

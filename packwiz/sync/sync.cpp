@@ -283,16 +283,16 @@ private:
                        .content = std::move(content)};
     }
 
-    // Settings without a digest are fetched each time. A mod is large, and as it was for as long as the index is.
+    // Settings without a digest are fetched each time. Mods are large: a new version of the pack or its index has to
+    // say that there may be others.
     Planned plan_file(const model::IndexFile& entry, const Manifest& old) const {
         Planned planned{.path = entry.file,
                         .url = join_url(base_, entry.file),
                         .hash = entry.hash,
                         .hash_format = index_.hash_format_of(entry),
                         .content = content_at(entry.file)};
-        const auto last = old.files.find(entry.file);
-        if (entry.hash.empty() && planned.content && last != old.files.end() && old.index_hash == record_.index_hash)
-            planned.hash = last->second.hash;
+        planned.unchanged = entry.hash.empty() && planned.content && old.index_hash == record_.index_hash &&
+                            old.pack_version == pack_.version;
         return planned;
     }
 

@@ -609,8 +609,17 @@ TEST_CASE_FIXTURE(SyncFixture, "a pack without digests is followed, and what the
     CHECK(tree(game) == expected);
     CHECK(server.requests("/pack/mods/plain.jar").empty());
 
+    pack.files["mods/plain.jar"] = "plain 2";
     pack.publish("2");
     CHECK(sync().complete);
+    expected["mods/plain.jar"] = "plain 2";
+    CHECK(tree(game) == expected);
+
+    pack.files["mods/plain.jar"] = "plain 3";
+    pack.publish("2");
+    fs::remove(game / "mods/plain.jar");
+    CHECK(sync().complete);
+    expected["mods/plain.jar"] = "plain 3";
     CHECK(tree(game) == expected);
 
     pack.files["config/lamps.toml"] = "dark";

@@ -56,6 +56,11 @@ public:
                         .optional = std::move(pack.optional),
                         .choices = std::move(pack.choices)};
         record.set_versions(pack_versions(pack.minecraft_version, pack.loader, pack.loader_version));
+        check_loader_starts(record.versions(), [&] {
+            return fs::exists(place_.game_folder / "lib") ||
+                   std::ranges::any_of(overrides.plan(),
+                                       [](const Planned& file) { return packwiz::top_dir(file.path) == "lib"; });
+        });
         std::vector<Planned> downloads = plan_downloads(std::move(pack.files), overrides, record);
         const std::vector<Planned> plan = mixed(std::move(downloads), overrides.plan());
         keep_unavailable(pack.unavailable, plan, record);

@@ -25,7 +25,8 @@ std::optional<std::string> folder_of_pack(const std::vector<std::string>& names,
     std::set<std::string> highest;
     std::ptrdiff_t least_depth = std::numeric_limits<std::ptrdiff_t>::max();
     for (const std::string& name : names) {
-        if (packwiz::last_name(name) != index || !base::is_safe_path(name)) continue;
+        const bool is_content = ('/' + name).find("/overrides/") != std::string::npos;
+        if (packwiz::last_name(name) != index || is_content || !base::is_safe_path(name)) continue;
         const auto depth = std::ranges::count(name, '/');
         if (depth < least_depth) highest.clear();
         least_depth = std::min(least_depth, depth);

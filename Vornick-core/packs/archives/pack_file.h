@@ -21,8 +21,9 @@ struct PackFileKind {
     bool operator==(const PackFileKind&) const = default;
 };
 
-// Where a pack stands in its archive, such as "" or "pack-main/": where the highest file called `index` is. Nothing
-// without one. Throws ModpackError when there are several packs side by side.
+// Where a pack stands in its archive, such as "" or "pack-main/": where the highest file called `index` is that is not
+// among the files for the game folder. Nothing without one. Throws ModpackError when there are several packs side by
+// side.
 std::optional<std::string> folder_of_pack(const std::vector<std::string>& names, std::string_view index);
 
 // Throws CoreError for anything else.

@@ -20,6 +20,7 @@ TEST_CASE("what kind of pack a file is") {
         {{"a/pack.toml", "a/unsup.toml"}, {"packwiz", {}, true}},
         {{"modrinth.index.json", "manifest.json"}, mrpack},
         {{"manifest.json", "unsup.toml"}, {"curseforge", "curseforge"}},
+        {{"manifest.json", "overrides/old/pack.toml"}, {"curseforge", "curseforge"}},
         {{"pack-main/manifest.json", "pack-main/overrides/a/manifest.json"}, {"curseforge", "curseforge"}},
     };
     for (const auto& c : cases) {

@@ -136,6 +136,14 @@ TEST_CASE_FIXTURE(Packs, "an installation that fails or is cancelled leaves no i
     CHECK_THROWS_WITH(install_modpack_file(launcher, folder.path() / "bomb.mrpack", "modrinth", {},
                                            [](const Instance&) {}, progress(), {}),
                       "modpack error: read archive entry: it holds far more than its size allows");
+    for (const char* provider : {"modrinth", "curseforge"}) {
+        const PackVersion old = publish_pack({.provider = provider,
+                                              .name = "Old",
+                                              .game_version = "1.5.2",
+                                              .loader = "forge",
+                                              .loader_version = "7.8.1.738"});
+        CHECK_THROWS_WITH(install(old), "modpack error: Forge no longer starts with Minecraft 1.5.2");
+    }
     CHECK(launcher.instances.list().instances.empty());
 
     // The player is quick, and copies a world into the new folder. There is no trash here.

@@ -7,6 +7,8 @@
 #include "packwiz/format/address.h"
 #include "packwiz/unsup/signing.h"
 
+#include <algorithm>
+
 namespace Vornick_core {
 namespace {
 
@@ -45,6 +47,15 @@ void keep_export_config(const Paths& paths, const std::string& instance_id, Expo
     try {
         store_export_config(paths, instance_id, std::move(config));
     } catch (const CoreError&) {}  // a convenience for those who export the pack again
+}
+
+bool brings_libraries(const packwiz::Installer& installer, const std::string& url, const packwiz::model::Pack& pack,
+                      const std::stop_token& stop) {
+    return with_modpack_errors([&] {
+        const std::string index = installer.get(packwiz::join_url(packwiz::base_url(url), pack.index.file), stop);
+        return std::ranges::any_of(packwiz::model::read_index(index).files,
+                                   [](const auto& entry) { return packwiz::top_dir(entry.file) == "lib"; });
+    });
 }
 
 }  // namespace
@@ -91,6 +102,8 @@ Instance create_packwiz_instance(Launcher& launcher, const NewPackwizInstance& w
         if (wanted.unsup && public_key) packwiz::unsup::PublicKey{*public_key};  // a mistyped one would forbid all
         return installer.fetch_pack(wanted.url, stop);
     });
+
+    check_loader_starts(pack.versions, [&] { return brings_libraries(installer, wanted.url, pack, stop); });
 
     Instance instance;
     instance.name = base::trim(wanted.name).empty() ? pack.name : wanted.name;

@@ -112,6 +112,18 @@ TEST_CASE("an instance of a packwiz pack takes what the pack, the link and the s
     CHECK(core.launcher.instances.list().instances.size() == 2);
 }
 
+TEST_CASE("a pack for a Forge that no longer starts is refused, unless it brings what that lacks") {
+    Core core;
+    core.server.serve("/old/pack.toml", {.body = least + "\n[versions]\nminecraft = '1.5.2'\nforge = '7.8.1.738'"});
+    core.server.serve("/old/index.toml", {.body = "[[files]]\nfile = 'mods/lamps.zip'"});
+    const NewPackwizInstance wanted{.url = core.server.url("/old/pack.toml")};
+    CHECK_THROWS_WITH_AS(create_packwiz_instance(core.launcher, wanted),
+                         "modpack error: Forge no longer starts with Minecraft 1.5.2", ModpackError);
+    CHECK(core.launcher.instances.list().instances.empty());
+    core.server.serve("/old/index.toml", {.body = "[[files]]\nfile = 'lib/asm-all-4.1.jar'"});
+    CHECK(create_packwiz_instance(core.launcher, wanted).loader == LoaderKind::forge);
+}
+
 TEST_CASE("an instance of a pack is switched to another one, and to other flavours") {
     Core core;
     core.pack.publish("1");

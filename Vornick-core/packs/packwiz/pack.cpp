@@ -5,6 +5,7 @@
 #include "packwiz/format/address.h"
 #include "packwiz/sync/fetch.h"
 #include "packwiz/sync/parts.h"
+#include "tillvane/forge/versions.h"
 
 #include <map>
 #include <set>
@@ -129,6 +130,13 @@ std::pair<LoaderKind, LoaderVersion> loader_from_pack(const packwiz::model::Vers
         return {kind, exact_loader(*version, minecraft_of(versions))};
     }
     return {LoaderKind::vanilla, StableLoader()};
+}
+
+void check_loader_starts(const packwiz::model::Versions& versions, const std::function<bool()>& has_libraries) {
+    const std::string minecraft = minecraft_of(versions);
+    if (loader_from_pack(versions).first == LoaderKind::forge && tillvane::forge::has_lost_libraries(minecraft) &&
+        !has_libraries())
+        throw ModpackError("Forge no longer starts with Minecraft " + minecraft, "loader-ended");
 }
 
 packwiz::model::Versions pack_versions(const std::string& minecraft, LoaderKind loader,

@@ -6,6 +6,7 @@
 #include "packwiz/sync/installer.h"
 #include "packwiz/unsup/flavors.h"
 
+#include <functional>
 #include <optional>
 #include <stop_token>
 #include <string>
@@ -39,6 +40,9 @@ std::vector<packwiz::unsup::FlavorGroup> flavor_groups(const packwiz::Installer&
 
 std::string minecraft_of(const packwiz::model::Versions&);
 std::pair<LoaderKind, LoaderVersion> loader_from_pack(const packwiz::model::Versions&);
+// Throws ModpackError for a Forge that no longer starts, since libraries that it fetches are gone from the web. Who has
+// them can play it.
+void check_loader_starts(const packwiz::model::Versions&, const std::function<bool()>& has_libraries);
 // The other way round. Without a version of the loader, its newest is meant.
 packwiz::model::Versions pack_versions(const std::string& minecraft, LoaderKind,
                                        const std::optional<std::string>& loader_version);

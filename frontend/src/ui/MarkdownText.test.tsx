@@ -44,6 +44,7 @@ test.each([
   ['a video in a player', '<iframe src="//www.youtube.com/embed/a-B_1?rel=0"></iframe>', '<a href="https://www.youtube.com/watch?v=a-B_1">https://www.youtube.com/watch?v=a-B_1</a>'],
   ['a video of several kinds', '<video controls><source src="https://a.b/v.mp4"><source src="https://a.b/v.webm"></video>', '<a href="https://a.b/v.mp4">https://a.b/v.mp4</a>'],
   ['a video that is a script', '<iframe src="javascript:alert(1)"></iframe>', '<a>javascript:alert(1)</a>'],
+  ['a list of videos', '<iframe src="https://www.youtube.com/embed/videoseries?list=a"></iframe>', '<a href="https://www.youtube.com/embed/videoseries?list=a">https://www.youtube.com/embed/videoseries?list=a</a>'],
   ['what is centred', '<center>x</center>', '<div align="center">x</div>'],
   ['what is centred by its style', '<p style="color: red; text-align: center;">x</p>', '<p align="center">x</p>'],
   ['a picture that is so high', '<img src="https://a.b/c.png" height="40">', '<img src="/web/https%3A%2F%2Fa.b%2Fc.png" height="40" style="height:40px"/>'],

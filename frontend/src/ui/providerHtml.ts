@@ -16,7 +16,7 @@ export function linkTarget(href: string) {
 const videoPage = (src: string) =>
   src
     .replace(/^\/\//, 'https://')
-    .replace(/^https?:\/\/(?:www\.)?youtube(?:-nocookie)?\.com\/embed\/([\w-]+).*/, 'https://www.youtube.com/watch?v=$1')
+    .replace(/^https?:\/\/(?:www\.)?youtube(?:-nocookie)?\.com\/embed\/(?!videoseries)([\w-]+).*/, 'https://www.youtube.com/watch?v=$1')
 
 const embedding = ['iframe', 'video', 'embed', 'object']
 
