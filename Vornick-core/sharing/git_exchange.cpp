@@ -113,12 +113,15 @@ void check(int result) {
 
 std::string one_line(const std::string& text) {
     std::string out;
+    std::string_view step;  // "Resolving deltas:", whose last line stays in a terminal
     for (std::string_view rest = base::trim(text); !rest.empty();) {
         const std::size_t end = std::min(rest.find_first_of("\r\n"), rest.size());
         const std::string_view line = base::trim(rest.substr(0, end));
         const bool is_progress = rest.substr(end).starts_with('\r') && !rest.substr(end).starts_with("\r\n");
         const bool is_rule = line.find_first_not_of("—") == line.npos;
-        if (!is_progress && !is_rule) out += (out.empty() ? "" : " ") + std::string(line);
+        if (is_progress) step = line.substr(0, line.find(':') + 1);
+        const bool ends_step = !step.empty() && line.starts_with(step);
+        if (!is_progress && !ends_step && !is_rule) out += (out.empty() ? "" : " ") + std::string(line);
         rest.remove_prefix(std::min(end + 1, rest.size()));
     }
     return std::string(base::first_bytes(base::as_utf8(out), 3000));

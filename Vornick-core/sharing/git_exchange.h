@@ -43,7 +43,7 @@ struct Exchange {
     git_remote_callbacks callbacks();  // for as long as the exchange is there
 };
 
-// What a host says, without its line breaks, and without progress: lines that the next one overwrites in a terminal.
+// What a host says, without its line breaks, and without its progress.
 std::string one_line(const std::string& text);
 
 }  // namespace Vornick_core::git

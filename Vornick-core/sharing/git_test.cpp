@@ -91,8 +91,8 @@ printf '    path: config/bot.json:1\n' >&2
 exit 1)");
     CHECK(
         all.failure(first) ==
-        "remote request failed: git: pre-receive hook declined: Resolving deltas: 100% (100/100), done. error: GH013: "
-        "Repository rule violations found - Push cannot contain secrets path: config/bot.json:1");
+        "remote request failed: git: pre-receive hook declined: error: GH013: Repository rule violations found - Push "
+        "cannot contain secrets path: config/bot.json:1");
     all.hook("exit 0");
     const auto repository = all.hosts.repository("github", "pack");
     testing::git(repository, "config receive.maxInputSize 1");
