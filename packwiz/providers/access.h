@@ -38,7 +38,7 @@ template <class T>
 T ask(Line& line, const Access& access, const std::string& what, const std::string& address, const ApiRequest& request,
       std::string_view forbidden = {}) {
     const http::Response reply = send(line, access, address, request);
-    if (reply.status == 429)
+    if (reply.status == 429 && Line::is_worth_waiting(reply))
         throw NetworkError(fmt::format("{} -> 429 Too Many Requests (gave up after {} tries)", what, Line::attempts),
                            http::refusal_code(reply.status));
     if (!reply.ok())

@@ -34,6 +34,10 @@ TEST_CASE_FIXTURE(Providers, "a limit is waited out as the service says") {
     CHECK(failure([&] { modrinth().search({}); }) ==
           "network error: search -> 429 Too Many Requests (gave up after 5 tries)");
     CHECK(asked().size() == 5);
+    server.serve("/modrinth/search", {.status = 429, .headers = {{"Retry-After", "3600"}}});
+    for (int i = 0; i < 2; ++i)
+        CHECK(failure([&] { modrinth().search({}); }) == "network error: search -> 429 Too Many Requests");
+    CHECK(asked().size() == 2);
 }
 
 TEST_CASE_FIXTURE(Providers, "a version that is needed is asked for again when the service stumbles") {

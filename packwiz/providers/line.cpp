@@ -22,6 +22,10 @@ std::optional<int> number(const http::Response& reply, std::string_view header) 
 
 }  // namespace
 
+bool Line::is_worth_waiting(const http::Response& refusal) {
+    return http::retry_after(refusal).value_or(0s) <= longest_wait;
+}
+
 void Line::wait_for_turn(Urgency urgency, const std::stop_token& stop) {
     std::unique_lock lock(mutex_);
     const bool player = urgency == Urgency::waiting;
@@ -42,7 +46,7 @@ void Line::wait_for_turn(Urgency urgency, const std::stop_token& stop) {
 void Line::heed(const http::Response& reply, int attempt) {
     const std::optional<int> left = number(reply, "x-ratelimit-remaining"), reset = number(reply, "x-ratelimit-reset");
     std::chrono::milliseconds pause = {};
-    if (reply.status == 429) {
+    if (reply.status == 429 && is_worth_waiting(reply)) {
         if (const auto asked = http::retry_after(reply)) pause = *asked;
         else if (!reset) pause = attempt * 600ms;
         else
@@ -51,7 +55,7 @@ void Line::heed(const http::Response& reply, int attempt) {
 
     const std::lock_guard lock(mutex_);
     const auto now = Clock::now();
-    next_ = std::max(next_, now + std::min<std::chrono::milliseconds>(pause, longest_wait));
+    next_ = std::max(next_, now + pause);
     if (left && reset && *left < reserve)
         next_in_background_ = now + std::min<std::chrono::milliseconds>(std::chrono::seconds(*reset), longest_wait);
 }
@@ -61,7 +65,7 @@ http::Response Line::send(const http::Request& request, Urgency urgency, const s
         wait_for_turn(urgency, stop);
         http::Response reply = http::send(request, stop);
         heed(reply, attempt);
-        if (reply.status != 429 || attempt == attempts) return reply;
+        if (reply.status != 429 || attempt == attempts || !is_worth_waiting(reply)) return reply;
     }
 }
 

@@ -20,8 +20,10 @@ public:
     explicit Line(std::chrono::milliseconds spacing) : spacing_(spacing) {}
 
     static constexpr int attempts = 5;
+    static bool is_worth_waiting(const http::Response& refusal);
 
-    // Answers with any status; 429 only at the last attempt, each of which waits for as long as the service asked.
+    // Answers with any status; 429 only at the last attempt, each of which waits for as long as the service asked, or
+    // at once when that is longer than anybody waits.
     // Throws http::Error and base::Cancelled.
     http::Response send(const http::Request&, Urgency, const std::stop_token&);
 
