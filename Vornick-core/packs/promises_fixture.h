@@ -27,6 +27,7 @@ struct Version {
     std::vector<PublishedFile> mods;
     std::vector<std::pair<std::string, std::string>> files = {};
     std::string metafile_ending = {};  // authors' tools name metafiles after the version too
+    bool has_digests = true;           // in a packwiz pack's index
 };
 
 // What a player chooses of the optional parts, by their ids.
@@ -64,15 +65,20 @@ struct Promises : Packs {
         return content.publish(provider(), project).files;
     }
 
+    static std::string metafile_of(const PublishedFile& file, const Version& version) {
+        const std::size_t end = file.path.find_first_of("-.", file.path.rfind('/') + 1);
+        return file.path.substr(0, end) + version.metafile_ending + ".pw.toml";
+    }
     // Answers the address of its pack.toml.
     std::string publish_packwiz(const Version& version, const std::string& place) {
         if (road == "share") return share(version);
         testing::PackwizPack pack(server, place);
         pack.minecraft = version.minecraft;
+        pack.has_digests = version.has_digests;
         pack.files = {version.files.begin(), version.files.end()};
         for (const PublishedFile& mod : version.mods) {
-            const std::string name = mod.path.substr(5), metafile = name.substr(0, name.rfind('-'));
-            std::string& text = pack.metafiles["mods/" + metafile + version.metafile_ending + ".pw.toml"];
+            const std::string name(packwiz::last_name(mod.path)), metafile = name.substr(0, name.rfind('-'));
+            std::string& text = pack.metafiles[metafile_of(mod, version)];
             text = "name = '" + metafile + "'\nfilename = '" + name + "'\n[download]\nurl = '" + mod.url +
                    "'\nhash-format = 'sha512'\nhash = '" + mod.sha512 + "'\n";
             if (!mod.project_id.empty())

@@ -15,20 +15,26 @@ namespace {
 struct Part {
     std::string name;
     bool is_mod = true;
-    bool has_project = true;  // at a provider
-    bool has_id = false;      // inside the jar
-    bool is_renamed = true;   // with each version
+    bool has_project = true;   // at a provider
+    std::string about = {};    // the file in the jar that has its id
+    bool is_renamed = true;    // with each version
+    bool by_metafile = false;  // a setting that lies elsewhere
     bool optional = false, suggested = false;
     int version = 1;
 
+    bool is_options() const { return name == "options.txt"; }
     std::string label() const { return name + " " + std::to_string(version); }
     std::string path() const {
+        if (is_options()) return name;
         if (!is_mod) return "config/" + name;
         return "mods/" + name + (is_renamed ? "-" + std::to_string(version) : "") + ".jar";
     }
     std::string bytes() const {
-        return has_id ? testing::make_zip({{"fabric.mod.json", "{\"id\":\"" + name + "\"}"}, {"version", label()}})
-                      : label();
+        if (about.empty()) return label();
+        const bool is_old = about == "mcmod.info";  // beside a description that nobody can read
+        const std::string ids = is_old ? "[{\"modid\":\"" + name + "\"}]" : "{\"id\":\"" + name + "\"}";
+        return testing::make_zip(
+            {{about, ids}, {is_old ? "fabric.mod.json" : "mcmod.info", "{"}, {"version", label()}});
     }
 };
 using Parts = std::vector<Part>;
@@ -104,21 +110,29 @@ struct PackStory : Disturbed {
     // --- the pack
 
     Part new_part(bool may_be_optional) {
-        Part part{.name = "part" + std::to_string(++named), .is_mod = story.happens(80)};
-        if (!part.is_mod) return part;
+        Part part{.name = "part" + std::to_string(++named), .is_mod = story.happens(75)};
+        if (!part.is_mod) {
+            part.has_project = false;
+            part.by_metafile = knows_metafiles() && story.happens(50);
+            if (road == "share" || has_options || story.happens(50)) return part;
+            has_options = true;
+            part.name = "options.txt";
+            return part;
+        }
         part.has_project = story.happens(50);
-        part.has_id = story.happens(30);
+        if (story.happens(30)) part.about = story.any_of<std::string>({"fabric.mod.json", "mcmod.info"});
         part.is_renamed = story.happens(70);
         if (may_be_optional && story.happens(30)) make_optional(part, true);
         return part;
     }
+    bool knows_metafiles() const { return is_packwiz(road) && road != "share"; }
     // Else it travels in the pack itself.
     bool is_fetched(const Part& part) const {
-        return part.is_mod && (part.has_project || (road != "curseforge" && road != "share"));
+        return part.by_metafile || (part.is_mod && (part.has_project || (road != "curseforge" && road != "share")));
     }
 
     void make_optional(Part& part, bool optional) {
-        part.optional = optional && is_fetched(part);
+        part.optional = optional && part.is_mod && is_fetched(part);
         part.suggested = part.optional && road != "curseforge" && story.happens(50);
     }
 
@@ -150,7 +164,7 @@ struct PackStory : Disturbed {
     }
 
     PublishedFile publish(const Part& part) {
-        const std::string name = part.path().substr(5), bytes = part.bytes();
+        const std::string name(packwiz::last_name(part.path())), bytes = part.bytes();
         if (part.has_project) {
             testing::ContentProject project{.title = part.name, .files = {{.name = name, .bytes = bytes}}};
             project.id = project_ids[part.name];
@@ -172,10 +186,12 @@ struct PackStory : Disturbed {
         const std::string number = std::to_string(versions.size());
         Version version{number, "1.20." + number, {}, {}};
         if (story.happens(50)) version.metafile_ending = "-" + number;  // which gives all parts other ids
-        std::string line = "version " + number + ":";
+        version.has_digests = !knows_metafiles() || story.happens(70);
+        std::string line = "version " + number + (version.has_digests ? ":" : " without digests:");
         for (const Part& part : parts) {
-            line += " " + part.path() + (part.has_project ? " P" : "") + (part.has_id ? " I" : "") +
-                    (part.optional ? part.suggested ? " O+" : " O" : "") + " (" + part.label() + ")";
+            line += " " + part.path() + (part.has_project ? " P" : "") + (part.about.empty() ? "" : " I") +
+                    (part.by_metafile ? " M" : "") + (part.optional ? part.suggested ? " O+" : " O" : "") + " (" +
+                    part.label() + ")";
             labels[part.bytes()] = part;
             PublishedFile& file = files[part.label()];
             if (is_fetched(part) && file.url.empty()) file = publish(part);
@@ -185,6 +201,7 @@ struct PackStory : Disturbed {
             else version.files.emplace_back(part.path(), part.bytes());
         }
         story.tell(line);
+        newest = version;
         return version;
     }
 
@@ -274,8 +291,11 @@ struct PackStory : Disturbed {
 
     void follow_version() {
         std::set<std::string> has;
-        for (const Part& part : installed_version())
-            if (is_wanted(part)) has.insert(part.name);
+        const auto there = copies();
+        for (const Part& part : installed_version()) {
+            const bool is_unknown = without_metafile.contains(part.label()) && !there.contains(part.name);
+            if (is_wanted(part) && !is_unknown) has.insert(part.name);
+        }
         had = std::move(has);
     }
 
@@ -283,9 +303,10 @@ struct PackStory : Disturbed {
         player->check_nothing_is_lost();
         const auto now = copies();
         const bool is_new = minecraft() != minecraft_before;
-        if (is_new) follow_version();
+        follow_version();
         int came = 0, late = 0;  // mods whose files could be had
         for (const Part& part : installed_version()) {
+            if (part.is_options()) continue;
             const auto there = now.find(part.name), was = before.find(part.name);
             if (there == now.end()) {
                 Story::expect(was == before.end() || !had.contains(part.name), part.name + " is gone");
@@ -303,17 +324,30 @@ struct PackStory : Disturbed {
         Story::expect(!is_new || !late || came, "the game is " + minecraft() + " now, its mods are not");
     }
 
+    // What the player wrote stays in its place, unless the pack has something new for it.
+    void check_settings(const Tree& before) {
+        const Tree now = tree(id);
+        for (const auto& [path, bytes] : before) {
+            if (path.starts_with("mods/") || !player->owns(bytes) || labels.contains(bytes)) continue;
+            const auto there = now.find(path);
+            if (there != now.end() && there->second == bytes) continue;
+            const bool is_packs = std::ranges::count(installed_version(), path, &Part::path);
+            Story::expect(is_packs && path != "options.txt", path + " is no longer the player's");
+        }
+    }
+
     // Exactly the pack's content, and the player's.
     void check_end() {
         Tree rest = tree(id);
         for (const Part& part : versions.back()) {
-            if (!had.contains(part.name)) continue;
+            if (!had.contains(part.name) || part.is_options()) continue;
             const std::string location = part.path() + (off.contains(part.name) ? ".disabled" : "");
             const auto file = rest.find(location);
             Story::expect(file != rest.end(), "there is no " + location);
             Story::expect(file->second == part.bytes() || player->owns(file->second), "wrong bytes in " + location);
             rest.erase(file);
         }
+        rest.erase("options.txt");
         for (const auto& [path, bytes] : rest) Story::expect(player->owns(bytes), "left over: " + path);
         Story::expect(minecraft() == newest_minecraft(), "the game's version is " + minecraft());
     }
@@ -321,6 +355,7 @@ struct PackStory : Disturbed {
     void run(const std::string& what, int percent) {
         const auto before = copies();
         const std::string minecraft_before = minecraft();
+        const Tree tree_before = tree(id);
         story.tell(what);
         base::Command command = update_command();
         // Either all is on the failing disk or only the mods, as when their folder is a link.
@@ -330,6 +365,7 @@ struct PackStory : Disturbed {
         command.environment["PACK_ROAD"] = "start";
         if (!has_succeeded) session.run(story, command, {}, 0);
         check(before, minecraft_before);
+        check_settings(tree_before);
         Story::expect(!has_succeeded || minecraft() == newest_minecraft(), "it succeeded and did nothing");
     }
 
@@ -339,10 +375,21 @@ struct PackStory : Disturbed {
             if (file.url.empty() || story.below(100) >= percent_lost) continue;
             story.tell("  " + part.label() + " cannot be had");
             out_of_reach.insert(part.label());
+            if (knows_metafiles() && road != "folder" && story.happens(40)) {
+                const std::string url = packwiz::base_url(next) + metafile_of(file, newest);
+                const std::string address = url.substr(server.url().size());
+                story.tell("    nor its metafile");
+                without_metafile.insert(part.label());
+                metafiles[address] = http::send({.url = url}).body;
+                server.serve(address, {.status = 404});
+                continue;
+            }
             server.serve(file.url.substr(server.url().size()), {.status = 404});
         }
     }
     void reach_all() {
+        for (const auto& [address, text] : std::exchange(metafiles, {})) server.serve(address, {.body = text});
+        without_metafile.clear();
         for (const auto& [bytes, part] : labels)
             if (out_of_reach.erase(part.label()))
                 server.serve(files[part.label()].url.substr(server.url().size()), {.body = bytes});
@@ -379,6 +426,10 @@ struct PackStory : Disturbed {
     std::set<std::string> out_of_reach;  // by label
     std::optional<Author> author;
     int named = 0;
+    bool has_options = false;
+    Version newest;
+    std::map<std::string, std::string> metafiles;  // that the server lacks now, by address
+    std::set<std::string> without_metafile;        // by label
 };
 
 }  // namespace

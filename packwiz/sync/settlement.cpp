@@ -348,7 +348,7 @@ private:
     void let_go(const std::string& path, const FileRecord& file) {
         const auto lies = past_.find(path);
         const auto mod = std::ranges::find(past_.record.mods, path, &ManagedMod::path);
-        const bool is_mod = mod != past_.record.mods.end();
+        const bool is_mod = mod != past_.record.mods.end() && is_content_folder(top_dir(path));
         const auto next = is_mod ? std::ranges::find(past_.predecessors, &*mod) : past_.predecessors.end();
         const bool is_off = lies ? *lies != path : file.off;
         if (is_mod && next == past_.predecessors.end() && is_off) record().resting.push_back(*mod);

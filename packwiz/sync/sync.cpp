@@ -187,11 +187,18 @@ private:
     void do_without_missing(const std::vector<Planned>& plan, const Manifest& old) {
         if (missing_.empty()) return;
         record_.complete = false;
+        std::vector<Signs> signs;
+        for (const std::string& path : missing_) signs.push_back(signs_of(ManagedMod{.metafile = path}));
+        Likeness likeness(std::move(signs));  // authors' tools may call metafiles otherwise in every version
+        for (std::size_t i = 0; i < old.mods.size(); ++i)
+            if (!metafiles_.contains(old.mods[i].metafile.value_or(""))) likeness.add(i, signs_of(old.mods[i]));
         std::vector<const ManagedMod*> installed;
+        auto match = likeness.matches.begin();
         for (const std::string& path : missing_) {
-            const auto mod = std::ranges::find(old.mods, std::optional(path), &ManagedMod::metafile);
-            if (mod != old.mods.end()) installed.push_back(&*mod);
-            if (std::ranges::count(old.optional, path)) record_.optional.push_back(path);
+            const ManagedMod* const mod = match->score > 0 ? &old.mods[match->other] : nullptr;
+            ++match;
+            if (mod) installed.push_back(mod);
+            if (mod && std::ranges::count(old.optional, mod->metafile)) record_.optional.push_back(path);
             record_.failed.push_back(path);
             record_.failures.push_back({path, "the pack lists it, but does not have it"});
         }

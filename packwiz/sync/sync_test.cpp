@@ -648,6 +648,15 @@ TEST_CASE_FIXTURE(SyncFixture, "a metafile that the pack lists but lacks holds u
         CHECK(manifest.mods.size() == 3);
         CHECK(tree(game).size() == both.size() + 1);
     }
+    // Its metafile is called after the version.
+    auto doors = pack.metafiles.extract("mods/Doors.pw.toml");
+    doors.key() = "mods/Doors-3.pw.toml";
+    pack.metafiles.insert(std::move(doors));
+    pack.publish("2b");
+    server.serve("/pack/mods/Doors-3.pw.toml", {.status = 404});
+    CHECK(sync().mods.size() == 3);
+    CHECK(tree(game).size() == both.size() + 1);
+
     // The same mod under another name takes its place.
     pack.metafiles.clear();
     pack.files["mods/Doors.pw.toml"] = "";
@@ -680,6 +689,12 @@ TEST_CASE_FIXTURE(SyncFixture, "what is the player's stays theirs though the pac
     publish("2");
     CHECK(sync().complete);
     CHECK(tree(game) == Tree{{"options.txt", "mine"}, {"config/keep.txt", "mine"}, {"config/free.txt", "pack 2"}});
+
+    write("config/free.txt", "mine");
+    pack.metafiles.clear();
+    pack.publish("3");
+    sync();
+    CHECK(tree(game) == Tree{{"options.txt", "mine"}, {"config/keep.txt", "mine"}, {"config/free.txt", "mine"}});
 }
 
 TEST_CASE_FIXTURE(SyncFixture, "metafiles that are too long, alone or together, install nothing") {
