@@ -1,6 +1,7 @@
 #include "base/error.h"
 
 #include "base/file.h"
+#include "base/json.h"
 
 #include <doctest/doctest.h>
 
@@ -16,6 +17,8 @@ TEST_CASE("an error keeps its code under new words") {
     const auto no_space = std::make_error_code(std::errc::no_space_on_device);
     CHECK(code([&] { throw base::FileError("file", no_space); }) == "disk-full");
     CHECK(code([] { throw base::Error("no answer", "unreachable"); }) == "unreachable");
+    CHECK(code([] { json::parse("\n<!doctype html>"); }) == "web-page");
+    CHECK(code([] { json::parse("{"); }).empty());
     CHECK(code([] { throw std::runtime_error("else"); }).empty());
     CHECK(base::Error("afterwards").code().empty());
 }

@@ -35,8 +35,11 @@ public:
     }
 
 private:
-    [[noreturn]] void fail(const char* message) const {  // the position counts the character at fault
-        throw Error(message + position(text_, static_cast<std::size_t>(at_ - text_.data()) + 1));
+    // The position counts the character at fault. A web page in place of an answer mostly comes from a network that
+    // wants a sign-in first.
+    [[noreturn]] void fail(const char* message) const {
+        throw Error(message + position(text_, static_cast<std::size_t>(at_ - text_.data()) + 1),
+                    peek() == '<' ? "web-page" : "");
     }
 
     char peek() const { return at_ != end_ ? *at_ : '\0'; }

@@ -65,17 +65,22 @@ std::string codes(const Style& style) {
 
 struct Writer {
     std::string out;
-    Style current;  // of the text so far
+    std::optional<Style> current = Style();  // of the text so far; unknown after codes within it
 
+    void write(const std::string& text) {
+        out += text;
+        if (text.find(section) != text.npos) current.reset();
+    }
     void write(const std::string& text, const Style& style) {
-        out += codes(style) + text;
+        out += codes(style);
         current = style;
+        write(text);
     }
 
     void add(const json::Value& message, const Style& inherited) {
         if (json::is_text(message)) {
             const auto text = json::from_value<std::string>(message);
-            if (current == inherited) out += text;
+            if (current == inherited) write(text);
             else write(text, inherited);
         } else if (json::is_list(message)) {
             for (std::size_t i = 0; i < json::list_size(message); ++i) add(json::item(message, i), inherited);

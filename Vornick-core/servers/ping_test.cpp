@@ -211,6 +211,7 @@ TEST_CASE("messages of the day become text with codes") {
         {R"("§cplain")", "§cplain"},
         {R"({"text":"a","color":"#FF00AA","extra":["b",{"text":"c","color":"reset"}]})", "§r§#ff00aaab§r§#ff00aac"},
         {R"({"text":"","color":"gold","extra":["a",{"text":"b","color":"red"},"c"]})", "§r§6a§r§cb§r§6c"},
+        {R"({"text":"","extra":["§ca","b"]})", "§ca§rb"},
         {R"([{"text":"","color":"red"},{"text":"x","italic":1},5,null])", "§rx"},
     };
     for (const auto& c : cases) CHECK(motd(c.json) == c.text);

@@ -8,6 +8,7 @@ const explanations: Record<string, TextKey> = {
   'no-log': 'page.error.noLog',
   'disk-full': 'page.error.diskFull',
   unreachable: 'page.error.unreachable',
+  'web-page': 'page.error.webPage',
   'curseforge-key': 'page.error.curseforgeKey',
   busy: 'page.error.busy',
   'not-found': 'page.error.notFound',

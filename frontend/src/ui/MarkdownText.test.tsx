@@ -9,6 +9,7 @@ test.each([
   ['a wide and long table', `${'|a'.repeat(4_000)}|\n${'|-'.repeat(4_000)}|\n${'|b|\n'.repeat(4_000)}`],
   ['marks that end nothing', 'c* '.repeat(43_000)],
   ['brackets that end nothing', 'c](d '.repeat(25_000)],
+  ['instructions that end nothing', 'a <?'.repeat(32_000)],
   ['many wide tables', `${'|a'.repeat(100)}|\n${'|-'.repeat(100)}|\n${'|b|\n'.repeat(1000)}\n`.repeat(10)],
 ])('a text of %s costs no more than a page', async (_, hostile) => {
   const show = await showPage(<MarkdownText>{`# Sound\n\n${hostile}`}</MarkdownText>)

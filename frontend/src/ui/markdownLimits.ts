@@ -8,6 +8,7 @@ const mostCells = 5_000
 const deepest = 60
 const widestCell = 50
 const mostMarkers = 2_000
+const mostComments = 20
 
 /** Quotes and lists within each other, all begun on one line: reading them takes the square of their number. */
 const nestedBlocks = /^(?:[ \t]*(?:>|(?:[-+*]|\d+[.)])(?=[ \t]))){30,}/gm
@@ -20,16 +21,24 @@ interface Tokens {
   exit: (type: 'data') => void
 }
 
+/** Counts in each paragraph on its own. */
+function counter() {
+  const counts = new WeakMap<object, number>()
+  return (paragraph: object) => {
+    const count = (counts.get(paragraph) ?? 0) + 1
+    counts.set(paragraph, count)
+    return count
+  }
+}
+
 /** What ends emphasis or a link is compared with all before it in its paragraph: after so many they are plain letters. */
 function limitMarkers() {
-  const counts = new WeakMap<object, number>()
+  const count = counter()
   const marker = {
     name: 'limitMarkers',
     tokenize(this: object, effects: Tokens, ok: unknown, enough: (code: number) => unknown) {
       return (code: number) => {
-        const count = (counts.get(this) ?? 0) + 1
-        counts.set(this, count)
-        if (count <= mostMarkers) return enough(code)
+        if (count(this) <= mostMarkers) return enough(code)
         effects.enter('data')
         effects.consume(code)
         effects.exit('data')
@@ -37,7 +46,28 @@ function limitMarkers() {
       }
     },
   }
-  return { text: Object.fromEntries([...'*_~]'].map(letter => [letter.charCodeAt(0), marker])) }
+  return Object.fromEntries([...'*_~]'].map(letter => [letter.charCodeAt(0), marker]))
+}
+
+/** So are "<!" and "<?", whose ends are looked for in all that follows. */
+function limitComments() {
+  const count = counter()
+  const marker = {
+    name: 'limitComments',
+    tokenize(this: object, effects: Tokens, ok: (code: number) => unknown, enough: (code: number) => unknown) {
+      const second = (code: number) => {
+        effects.exit('data')
+        const begins = code === '!'.charCodeAt(0) || code === '?'.charCodeAt(0)
+        return begins && count(this) > mostComments ? ok(code) : enough(code)
+      }
+      return (code: number) => {
+        effects.enter('data')
+        effects.consume(code)
+        return second
+      }
+    },
+  }
+  return { ['<'.charCodeAt(0)]: marker }
 }
 
 /** Every node, parents first. What lies too deep goes: the page would draw it by a recursion. */
@@ -58,7 +88,7 @@ interface Processor {
 
 /** Each row of a Markdown table gets as many cells as the first, also where the text has none. */
 export function remarkLimits(this: Processor) {
-  ;(this.data().micromarkExtensions ??= []).push(limitMarkers())
+  ;(this.data().micromarkExtensions ??= []).push({ text: { ...limitMarkers(), ...limitComments() } })
   return (tree: MarkdownRoot) => {
     let left = mostCells
     walk<Markdown>(tree, node => {

@@ -4,6 +4,7 @@ import type { ReactNode } from 'react'
 import { explain } from '../i18n/explain'
 import { useTranslate } from '../i18n/TranslationScope'
 import type { Failure } from '../native/errors'
+import { sayError } from '../state/say'
 import type { Pages } from '../state/usePages'
 import type { Loaded } from '../state/useNative'
 import { Button, Spinner } from './Button'
@@ -88,7 +89,7 @@ export function ListEnd({ pages, end }: { pages: Pages<unknown>; end?: ReactNode
         <Spinner />
       ) : moreError !== undefined ? (
         <>
-          <span className="truncate">{moreError.message}</span>
+          <span className="truncate">{sayError(moreError)}</span>
           <Button size="sm" icon={<RotateCw />} onClick={loadMore}>
             {t('ui.tryAgain')}
           </Button>

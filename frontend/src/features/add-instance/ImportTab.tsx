@@ -4,6 +4,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { ImportCandidate, Instance } from '../../native/records'
 import { call } from '../../native/transport'
 import { loaderNamed } from '../../parts/version-picker/loaders'
+import { sayError } from '../../state/say'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
 import { ChoiceRow } from '../../ui/ChoiceRow'
@@ -70,7 +71,7 @@ export function ImportTab({ onOpenFile, onCreated, onFailed, onError }: Props) {
           ))}
         </div>
       ) : found.length === 0 ? (
-        <EmptyState icon={<Import />} title={scan.error?.message ?? t('addInstance.noImports')} />
+        <EmptyState icon={<Import />} title={scan.error ? sayError(scan.error) : t('addInstance.noImports')} />
       ) : (
         <div>
           <p className="mb-2 flex justify-between text-xs text-muted">

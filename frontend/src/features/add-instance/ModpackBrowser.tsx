@@ -96,7 +96,7 @@ function ModpackDetail({ hit, busy, featured, featuredOn, onOpenFeatured, onInst
       subtitle={t('modpackBrowser.byAuthor', { author: hit.author, downloads: shortNumber(hit.downloads) })}
       pageTitle={t('modpackBrowser.openPage')}
       onOpenPage={url ? () => openExternal(url) : undefined}
-      error={versions.error}
+      error={showVersions ? undefined : versions.error}
       actions={
         <>
           <Button
@@ -125,7 +125,7 @@ function ModpackDetail({ hit, busy, featured, featuredOn, onOpenFeatured, onInst
           instanceId=""
           projectId={projectId}
           source={source}
-          versions={versions.value ?? (versions.error ? [] : null)}
+          versions={versions}
           busy={busy ? 'install' : null}
           onPick={onInstall}
           showLatestBadge

@@ -13,7 +13,6 @@ import { openExternal } from '../../state/openExternal'
 import { pushToast } from '../../state/toasts'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
-import { LoadFailed } from '../../ui/states'
 import type { ProjectType } from './content'
 import { installContent, installedText } from './install'
 
@@ -100,12 +99,10 @@ export function ContentProject(props: Props) {
       }
     >
       {locked && <LockedNote onUnlock={onUnlock} />}
-      {showVersions && versions.error !== undefined ? (
-        <LoadFailed error={versions.error} onRetry={versions.reload} />
-      ) : showVersions ? (
+      {showVersions ? (
         <VersionList
           {...project}
-          versions={versions.value ?? null}
+          versions={versions}
           busy={busy}
           onPick={versionId => void install(versionId)}
           installedVersion={installedVersion}

@@ -4,6 +4,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { InstalledMod, Instance } from '../../native/records'
 import { call } from '../../native/transport'
 import { fillInfos, modKey, useInstalledMods } from '../../state/installedMods'
+import { sayError } from '../../state/say'
 import { Button } from '../../ui/Button'
 import { View } from '../../ui/layout'
 import { useSelection } from '../../ui/selection'
@@ -113,7 +114,7 @@ export function InstanceContent({ instance, busy, onSetLocked, onPlay, onError, 
     >
       {list.error !== undefined && list.value && (
         <div className="px-7 pb-3">
-          <Warning>{list.error.message}</Warning>
+          <Warning>{sayError(list.error)}</Warning>
         </div>
       )}
       {mods.length > 0 && <ContentFilters mods={mods} filters={filters} onChange={onFilter} />}

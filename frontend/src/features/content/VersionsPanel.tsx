@@ -6,7 +6,6 @@ import { VersionList } from '../../parts/browse/VersionList'
 import { displayName } from '../../state/installedMods'
 import { pushToast } from '../../state/toasts'
 import { useNative } from '../../state/useNative'
-import { LoadFailed } from '../../ui/states'
 import { typeOf } from './content'
 import { installContent } from './install'
 
@@ -48,14 +47,12 @@ export function VersionsPanel({ instanceId, mod, onChanged, onError }: Props) {
       onClick={event => event.stopPropagation()} // the row has a click and keys of its own
       onKeyDown={event => event.key !== 'Escape' && event.key !== 'Tab' && event.stopPropagation()}
     >
-      {versions.error !== undefined ? (
-        <LoadFailed error={versions.error} onRetry={versions.reload} />
-      ) : versions.value?.length === 0 ? (
+      {versions.value?.length === 0 ? (
         <p className="py-6 text-center text-muted">{t('mods.noVersions')}</p>
       ) : (
         <VersionList
           {...{ instanceId, projectId, source, busy }}
-          versions={versions.value ?? null}
+          versions={versions}
           onPick={versionId => void change(versionId)}
           installedVersion={version_id}
         />

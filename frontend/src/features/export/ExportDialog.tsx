@@ -4,6 +4,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { Instance } from '../../native/records'
 import { packAmount } from '../../parts/pack-selection/packAmount'
 import { useExport, type ExportRun } from '../../state/exports'
+import { sayError } from '../../state/say'
 import { BackButton, Button, Spinner } from '../../ui/Button'
 import { ChoiceRow } from '../../ui/ChoiceRow'
 import { ConfirmDialog, Dialog } from '../../ui/Dialog'
@@ -138,7 +139,7 @@ function Pack({ setup, onChoose }: { setup: ExportSetup; onChoose: () => void })
         <div className="mr-auto min-w-0">
           <p className="font-medium text-fg">{t('instanceSettings.export.modal.stepFiles')}</p>
           {pack.error !== undefined && !pack.draft ? (
-            <p role="alert" className="selectable text-xs wrap-anywhere text-danger">{pack.error.message}</p>
+            <p role="alert" className="selectable text-xs wrap-anywhere text-danger">{sayError(pack.error)}</p>
           ) : (
             <p className="text-xs text-muted">{pack.draft ? <Amount setup={setup} /> : <Spinner className="size-3.5" />}</p>
           )}

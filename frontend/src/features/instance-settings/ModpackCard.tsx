@@ -198,7 +198,7 @@ function VersionActions({ instance, status, inUse, busy, onUpdate, projectId }: 
             instanceId={id}
             projectId={projectId}
             source={source}
-            versions={versions.value ?? null}
+            versions={versions}
             busy={inUse ? 'pack' : null}
             installedVersion={installed}
             actionLabel={t(busy ? 'instanceSettings.modpack.workingEllipsis' : 'instanceSettings.modpack.switch')}
@@ -211,7 +211,7 @@ function VersionActions({ instance, status, inUse, busy, onUpdate, projectId }: 
     <>
       <Button
         icon={<ListTree />}
-        disabled={inUse || !versions.value}
+        disabled={inUse || !(versions.value || versions.error)}
         title={version && t('instanceSettings.modpack.current', { version })}
         onClick={() => setChoosing(true)}
       >

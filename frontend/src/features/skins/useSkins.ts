@@ -3,6 +3,7 @@ import { fileSrc } from '../../native/files'
 import type { SavedSkin } from '../../native/records'
 import { call } from '../../native/transport'
 import { moveToTrash } from '../../parts/moveToTrash'
+import { sayError } from '../../state/say'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
@@ -39,7 +40,7 @@ export function useSkins({ id: accountId, username, session }: SkinAccount, onWo
     name,
     loading: library.value === undefined && library.loading,
     /** Why the saved skins cannot be told. */
-    problem: library.error?.message,
+    problem: library.error && sayError(library.error),
     /** The address of the texture that the player wears, as the services know it. */
     profileSkin: profile.value?.skin_url ?? null,
     shownSkin: worn ? fileSrc(worn.file) : (profile.value?.skin_url ?? null),

@@ -68,7 +68,7 @@ export function DatapackProjectPanel({ instanceId, world, hit, installed, onInst
     >
       <VersionList
         {...project}
-        versions={versions.value ?? (versions.error === undefined ? null : [])}
+        versions={versions}
         busy={busy}
         onPick={versionId => void install(versionId)}
         actionLabel={t(installed ? 'datapacks.switch' : 'common.add')}

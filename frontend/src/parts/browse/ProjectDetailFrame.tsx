@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Failure } from '../../native/errors'
 import type { SearchHit } from '../../native/records'
+import { sayError } from '../../state/say'
 import { BackButton, IconButton } from '../../ui/Button'
 import { useLayer } from '../../ui/layers'
 import { LinkedText } from '../../ui/LinkedText'
@@ -48,7 +49,7 @@ export function ProjectDetailFrame(props: Props) {
       {error && (
         <div className="shrink-0 px-5 pt-4">
           <Warning>
-            <LinkedText text={error.message} />
+            <LinkedText text={sayError(error)} />
           </Warning>
         </div>
       )}

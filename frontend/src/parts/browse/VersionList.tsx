@@ -4,11 +4,12 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { sourceUrl } from '../../native/links'
 import type { ContentVersion } from '../../native/records'
 import { call } from '../../native/transport'
-import { useNative } from '../../state/useNative'
+import { useNative, type Loaded } from '../../state/useNative'
 import { Button, Spinner } from '../../ui/Button'
 import { Badge } from '../../ui/Chip'
 import { Collapsible, Skeleton } from '../../ui/layout'
 import { MarkdownText } from '../../ui/MarkdownText'
+import { LoadFailed } from '../../ui/states'
 import { loadersOf } from '../version-picker/loaders'
 import { gameVersionsOf } from './browse'
 
@@ -20,8 +21,7 @@ interface Project {
 }
 
 interface Props extends Project {
-  /** null while they are being loaded. */
-  versions: ContentVersion[] | null
+  versions: Loaded<ContentVersion[]>
   /** The id of the version that is being installed, or any other word while the owner is busy. */
   busy: string | null
   onPick: (versionId: string) => void
@@ -33,7 +33,7 @@ interface Props extends Project {
 
 /** The versions of a project with their changelogs. A picked one counts as pending until `busy` ends. */
 export function VersionList(props: Props) {
-  const { versions, busy, onPick, actionLabel, installedVersion, locked, showLatestBadge, ...project } = props
+  const { versions: list, busy, onPick, actionLabel, installedVersion, locked, showLatestBadge, ...project } = props
   const t = useTranslate()
   const [open, setOpen] = useState<string | null>(null)
   const [picked, setPicked] = useState<string | null>(null)
@@ -43,7 +43,9 @@ export function VersionList(props: Props) {
     if (busy === null) setPicked(null)
   }
 
-  if (versions === null)
+  const versions = list.value
+  if (list.error && !versions) return <LoadFailed error={list.error} onRetry={list.reload} />
+  if (!versions)
     return (
       <div aria-busy className="flex flex-col gap-2">
         {Array.from({ length: 6 }, (_, index) => (
