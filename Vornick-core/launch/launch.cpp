@@ -66,7 +66,7 @@ base::Process start(const base::Command& command) {
         } catch (const base::FileError&) {}
         return game;
     } catch (const std::system_error& error) {
-        throw LaunchError("failed to spawn game process: " + error.code().message());
+        throw LaunchError("failed to spawn game process: " + error.code().message(), "no-java");
     }
 }
 

@@ -155,19 +155,28 @@ std::map<std::string, std::string> files_of(git_repository* repository, const st
     return std::move(walk.files);
 }
 
-std::optional<std::string> file_of(git_repository* repository, const std::string& branch, const std::string& path) {
+// Nothing when there is no such file.
+Blob blob_of(git_repository* repository, const std::string& branch, const std::string& path) {
     const auto tip = tip_of(repository, branch);
-    if (!tip) return std::nullopt;
+    if (!tip) return nullptr;
     git_tree_entry* found = nullptr;
     const int result = git_tree_entry_bypath(&found, tree_of(repository, *tip).get(), path.c_str());
-    if (result == GIT_ENOTFOUND) return std::nullopt;
+    if (result == GIT_ENOTFOUND) return nullptr;
     check(result);
     const Entry entry(found);
-    if (git_tree_entry_type(found) != GIT_OBJECT_BLOB) return std::nullopt;
+    if (git_tree_entry_type(found) != GIT_OBJECT_BLOB) return nullptr;
     check_size(repository, *git_tree_entry_id(found));
-    const auto blob = make<Blob>(git_blob_lookup, repository, git_tree_entry_id(found));
-    return std::string(static_cast<const char*>(git_blob_rawcontent(blob.get())),
-                       static_cast<std::size_t>(git_blob_rawsize(blob.get())));
+    return make<Blob>(git_blob_lookup, repository, git_tree_entry_id(found));
+}
+
+std::string_view bytes_of(const Blob& blob) {
+    return {static_cast<const char*>(git_blob_rawcontent(blob.get())),
+            static_cast<std::size_t>(git_blob_rawsize(blob.get()))};
+}
+
+std::optional<std::string> file_of(git_repository* repository, const std::string& branch, const std::string& path) {
+    const Blob blob = blob_of(repository, branch, path);
+    return blob ? std::optional<std::string>(bytes_of(blob)) : std::nullopt;
 }
 
 // Nothing when there is no readable copy in the folder.
@@ -236,6 +245,10 @@ git_oid Clone::State::write(const packwiz::PackFile& file) const {
         check(git_blob_create_from_buffer(&id, repository.get(), text->data(), text->size()));
     else check(git_blob_create_from_disk(&id, repository.get(), std::get<fs::path>(file.content).c_str()));
     return id;
+}
+
+void Clone::read(const std::string& path, const std::function<void(std::string_view)>& use) const {
+    if (const Blob blob = blob_of(state_->repository.get(), state_->remote.branch, path)) use(bytes_of(blob));
 }
 
 bool Clone::is_own() const {

@@ -51,6 +51,7 @@ public:
     // Of the branch as it was last fetched or pushed; no files without a branch.
     std::map<std::string, std::string> file_ids() const;  // by path
     std::optional<std::string> read(const std::string& path) const;
+    void read(const std::string& path, const std::function<void(std::string_view)>& use) const;  // without a copy
     // Whether the last commit was pushed from this copy, also by a process that was killed before it knew.
     bool is_own() const;
 

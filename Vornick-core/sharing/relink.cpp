@@ -72,7 +72,9 @@ PublishedPack take_published_state(const git::Clone& clone, PackShare& share) {
     if (version.empty()) return {std::move(shared.config), {}};
     Digests digests;
     for (const auto& [path, id] : clone.file_ids())
-        digests[path] = base::hex_digest(base::DigestKind::sha256, clone.read(path).value_or(""));
+        clone.read(path, [&](std::string_view bytes) {
+            digests[path] = base::hex_digest(base::DigestKind::sha256, bytes);
+        });
     share.last_published = base::now();
     share.published_version = version;
     share.published_index_hash = digests["index.toml"];
@@ -87,7 +89,7 @@ void write_files(const git::Clone& clone, const fs::path& folder) {
             const fs::path file = base::below(folder, path);
             base::create_folders(file.parent_path());
             base::PendingFile out(file);
-            out.write(clone.read(path).value());
+            clone.read(path, [&](std::string_view bytes) { out.write(bytes); });
             out.commit(base::Flush::no);
         }
     });

@@ -19,6 +19,7 @@ const explanations: Record<string, TextKey> = {
   'no-loader': 'page.error.noLoader',
   'no-loader-for-game': 'page.error.noLoaderForGame',
   'loader-ended': 'page.error.loaderEnded',
+  'no-java': 'page.error.noJava',
   'no-version': 'page.error.noVersion',
   installation: 'page.error.installation',
   declined: 'page.error.declined',
