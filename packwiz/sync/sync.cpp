@@ -299,7 +299,7 @@ private:
                         .hash_format = index_.hash_format_of(entry),
                         .content = content_at(entry.file)};
         planned.unchanged = entry.hash.empty() && planned.content && old.index_hash == record_.index_hash &&
-                            old.pack_version == pack_.version;
+                            old.pack_version == pack_.version && !std::ranges::count(old.failed, entry.file);
         return planned;
     }
 

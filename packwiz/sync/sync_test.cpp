@@ -611,6 +611,10 @@ TEST_CASE_FIXTURE(SyncFixture, "a pack without digests is followed, and what the
 
     pack.files["mods/plain.jar"] = "plain 2";
     pack.publish("2");
+    server.serve("/pack/mods/plain.jar", {.status = 404});
+    CHECK(!sync().complete);
+    CHECK(tree(game) == expected);
+    pack.publish("2");
     CHECK(sync().complete);
     expected["mods/plain.jar"] = "plain 2";
     CHECK(tree(game) == expected);
