@@ -104,8 +104,7 @@ private:
             record_.failed.push_back(planned.path);
             record_.failures.push_back({planned.path, failures[i]->reason});
         }
-        constexpr std::size_t few = 2;  // a server that is gone for good may have had these
-        lacks_most_mods_ = out_of_reach > few && out_of_reach * 2 > mods;
+        lacks_most_mods_ = lacks_most(out_of_reach, mods);
     }
 
     // A repair also fetches what is in its place already, and does without where that is as it shall be.
@@ -207,6 +206,8 @@ void keep_installed(const std::vector<const ManagedMod*>& mods, const std::vecto
         record.mods.push_back(*mod);
     }
 }
+
+bool lacks_most(std::size_t missing, std::size_t mods) { return missing > 2 && missing * 2 > mods; }
 
 Manifest install(const Installation& to, const std::vector<Planned>& plan, const Manifest& old, Manifest record,
                  const OnSyncProgress& on_progress, const std::stop_token& stop) try {

@@ -62,6 +62,9 @@ Manifest last_installation(const InstallPlace&, const OnInstalled&, const std::s
 void keep_installed(const std::vector<const ManagedMod*>& mods, const std::vector<Planned>& plan, const Manifest& old,
                     const InstallPlace&, Manifest& record, const std::stop_token&);
 
+// Whether mods are missing because their source fails now: a few may be gone for good.
+bool lacks_most(std::size_t missing, std::size_t mods);
+
 // Installs the plan over the `old` record and answers the new one. That begins as `record`: what it names already is
 // left alone. A file that could not be fetched fails nothing; the next installation tries again. Of two files with one
 // path the later counts. Throws base::Cancelled, NetworkError when there is no connection or most mods' servers are

@@ -109,6 +109,9 @@ public:
         }
 
         fetch_metafiles();
+        // Its author may still be uploading them: the game would have moved on, and its mods not.
+        if (old.is_playable() && lacks_most(missing_.size(), missing_.size() + metafiles_.size()))
+            throw NetworkError("the pack's server lacks most of its files", "busy");
         record_.pack_version = pack_.version;
         record_.set_versions(pack_.versions);
         record_.complete = std::ranges::all_of(metafiles_, [](const auto& entry) { return entry.second.is_right; });

@@ -673,6 +673,16 @@ TEST_CASE_FIXTURE(SyncFixture, "a metafile that the pack lists but lacks holds u
 
     server.serve("/pack/mods/Doors.pw.toml", {.status = 503});
     CHECK_THROWS_AS(sync(), NetworkError);
+
+    // Its author has uploaded the index first.
+    pack.minecraft = "1.21.1";
+    pack.files.clear();
+    for (const std::string name : {"Lamps 2", "Better Doors", "Stairs"}) pack.add_mod(name, name + ".jar", name);
+    pack.publish("4");
+    for (const auto& [path, text] : pack.metafiles)
+        server.serve("/pack/" + base_url(path) + http::percent_encode(last_name(path)), {.status = 404});
+    CHECK_THROWS_AS(sync(), NetworkError);
+    CHECK(Manifest::load(options.manifest_path).pack_version == "3");
 }
 
 TEST_CASE_FIXTURE(SyncFixture, "what is the player's stays theirs though the pack brings it by a metafile") {
