@@ -154,7 +154,8 @@ void keep_private(Offer& offer, Configs& all, const ExportConfig& said, bool is_
         if (choice.part(file) != PackPart::left_out) used.emplace(packwiz::top_dir(file.name));
     std::vector<const OfferedFile*> left_out;
     for (const OfferedFile& file : offer.files)
-        if (choice.part(file) == PackPart::left_out && is_usual(file.name) && !offer.known[file.name].left_out)
+        if (choice.part(file) == PackPart::left_out && (is_usual(file.name) || choice.declines(file)) &&
+            !offer.known[file.name].left_out)
             left_out.push_back(&file);
     if (left_out.empty()) return;
     for (ExportConfig& config : all) {
@@ -202,6 +203,10 @@ bool PackChoice::names(const OfferedFile& file) const {
     return chosen_.contains(file.name) || chosen_.contains(file.found.path);
 }
 
+bool PackChoice::declines(const OfferedFile& file) const {
+    return !names(file) && (known_.contains(file.name) || known_.contains(file.found.path));
+}
+
 PackPart PackChoice::part(const OfferedFile& file) const {
     const auto known = files_->find(file.name);
     const auto is_known_as = [&](bool KnownFile::* what) { return known != files_->end() && known->second.*what; };
@@ -211,8 +216,7 @@ PackPart PackChoice::part(const OfferedFile& file) const {
         return false;
     };
     if (names(file)) return PackPart::included;
-    if (known_.contains(file.name) || known_.contains(file.found.path) || is_known_as(&KnownFile::left_out))
-        return PackPart::left_out;
+    if (declines(file) || is_known_as(&KnownFile::left_out)) return PackPart::left_out;
     const bool is_taken = file.has_provider() ? takes_new_content_ : lies_in_chosen();
     if (!is_known_as(&KnownFile::in_doubt)) return is_taken ? PackPart::included : PackPart::left_out;
     return is_taken || is_known_as(&KnownFile::published) ? PackPart::in_doubt : PackPart::left_out;
@@ -226,8 +230,11 @@ Offer offered_files(const Launcher& launcher, const std::string& instance_id, co
             chosen.insert(chosen.end(), config.selection.files.begin(), config.selection.files.end());
         const fs::path record = launcher.paths.known_files(instance_id),
                        game_folder = launcher.paths.instance_game_dir(instance_id);
-        const bool is_first = !fs::exists(record);
-        Offer out{.content = content_for_pack(launcher, instance_id), .known = load_record<KnownFiles>(record)};
+        bool is_first = !fs::exists(record), is_damaged = false;
+        Offer out{.content = content_for_pack(launcher, instance_id)};
+        try {
+            out.known = read_record<KnownFiles>(record);
+        } catch (const SerializationError&) { is_first = is_damaged = true; }
         out.files = find_files(game_folder, out.content, std::move(chosen));
         std::map<std::string, SeenFile> seen;
         for (const OfferedFile& file : out.files) seen.emplace(file.name, see(file, out.known));
@@ -236,6 +243,8 @@ Offer offered_files(const Launcher& launcher, const std::string& instance_id, co
                 return fs::exists(game_folder / name) ||
                        fs::exists(game_folder / (name + std::string(packwiz::off_ending)));
             });
+            if (is_damaged)  // nobody knows what was private
+                for (auto& [name, file] : known) file.in_doubt = true;
             return known;
         });
         for (ExportConfig& config : configs) config.selection = out.choice(config.selection).selection();
@@ -247,6 +256,11 @@ Offer offered_files(const Launcher& launcher, const std::string& instance_id, co
         if (!configs.empty()) save_selections(launcher, instance_id, configs);
         return out;
     });
+}
+
+void forget_export_config(const Launcher& launcher, const std::string& instance_id, const std::string& config_id) {
+    offered_files(launcher, instance_id);  // what it left out is on record from now on
+    delete_export_config(launcher.paths, instance_id, config_id);
 }
 
 PathSet files_of_content(const std::vector<InstalledMod>& mods) {
@@ -267,8 +281,9 @@ ExportSelection default_selection(const Launcher& launcher, const std::string& i
     const PackChoice choice = offer.choice(usual);
     for (const OfferedFile& file : offer.files) {
         if (!file.has_provider()) continue;
-        usual.known_mods.push_back(file.name);
-        if (choice.part(file) == PackPart::included) usual.mods.push_back(file.name);
+        const PackPart part = choice.part(file);
+        if (part != PackPart::in_doubt) usual.known_mods.push_back(file.name);
+        if (part == PackPart::included) usual.mods.push_back(file.name);
     }
     return usual;
 }
@@ -299,7 +314,7 @@ ExportSelection take_over(const Launcher& launcher, const std::string& instance_
         KnownFile& known = now[file.name];
         const bool was_taken = mine.part(file) == PackPart::included, is_taken = wanted.part(file) != PackPart::left_out;
         const bool is_public = published.contains(file.name);
-        if (is_public && known.published && known.left_out) {
+        if (is_public && known.published && known.left_out && !was_taken) {
             // The player took it out, and friends still have it.
         } else if (is_public) {
             const std::string& digest = published.at(file.name);

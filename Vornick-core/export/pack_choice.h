@@ -36,7 +36,8 @@ public:
     PackChoice(ExportSelection selection, const std::vector<OfferedFile>&, const KnownFiles&);
 
     PackPart part(const OfferedFile&) const;
-    bool names(const OfferedFile&) const;  // and does not only mean it with others
+    bool names(const OfferedFile&) const;     // and does not only mean it with others
+    bool declines(const OfferedFile&) const;  // by name
     const ExportSelection& selection() const { return selection_; }
 
 private:
@@ -60,6 +61,9 @@ Offer offered_files(const Launcher&, const std::string& instance_id, const Expor
 
 // As store_export_config(), for what the player chose: what they left out stays private in later choices, too.
 ExportConfig save_export_config(const Launcher&, const std::string& instance_id, ExportConfig);
+
+// As delete_export_config(); what it left out stays private.
+void forget_export_config(const Launcher&, const std::string& instance_id, const std::string& config_id);
 
 // What most packs have.
 ExportSelection default_selection(const Launcher&, const std::string& instance_id);

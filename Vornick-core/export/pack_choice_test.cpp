@@ -27,7 +27,7 @@ struct Choices : Exports {
         std::erase(selection.mods, name);
         selection.known_mods.push_back(name);
         const ExportConfig saved = save_export_config(launcher, "a", {.id = "share", .selection = selection});
-        delete_export_config(launcher.paths, "a", saved.id);  // which changes nothing
+        forget_export_config(launcher, "a", saved.id);  // which changes nothing
     }
     void rename(const std::string& from, const std::string& to) { fs::rename(game("a") / from, game("a") / to); }
     void forget_mod(const std::string& path) {
@@ -107,4 +107,31 @@ TEST_CASE_FIXTURE(Choices, "a choice holds for what there will be, and other cho
     const auto saved = export_configs(launcher.paths, "a");
     CHECK(pack(saved.at(0).selection) == "kubejs/a.js kubejs/b.js mods/lamps.jar");
     CHECK(pack(saved.at(1).selection) == "kubejs/a.js");
+}
+
+TEST_CASE_FIXTURE(Choices, "what lies deep in a chosen folder stays private after its setup is gone") {
+    write("a", "config/deep/er/token.toml", "private");
+    write("a", "config/deep/er/open.toml", "open to all");
+    ExportSelection settings;
+    settings.files = {"config"};
+    settings.known_mods = {"config/deep/er/token.toml"};
+    forget_export_config(launcher, "a", save_export_config(launcher, "a", {.selection = settings}).id);
+    rename("config/deep/er/token.toml", "config/other.toml");
+    settings.known_mods.clear();
+    CHECK(pack(settings) == "config/deep/er/open.toml");
+}
+
+TEST_CASE_FIXTURE(Choices, "without a record of what is private, the setups tell, and else it is asked about") {
+    const std::string lamps = install_mod("modrinth", "lamps.jar");
+    write("a", "scripts/open.zs", "open to all");
+    write("a", "scripts/private.zs", "private");
+    const fs::path record = launcher.paths.known_files("a");
+    // As older launchers left it.
+    const ExportSelection before{.mods = {lamps}, .files = {"scripts/open.zs"}, .known_mods = {lamps}};
+    const std::string id = store_export_config(launcher.paths, "a", {.selection = before}).id;
+    forget_export_config(launcher, "a", id);
+    CHECK(pack() == "mods/lamps.jar scripts/open.zs");
+
+    base::replace_file(record, "{");
+    CHECK(pack() == "mods/lamps.jar? scripts/open.zs? scripts/private.zs?");
 }

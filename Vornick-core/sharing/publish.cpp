@@ -306,9 +306,8 @@ void disconnect_share(Launcher& launcher, const std::string& instance_id) {
     });
     std::error_code ignored;
     fs::remove_all(clone, ignored);
-    if (!share) return;
-    if (share->config_id == first_share_config)  // not one that the player made for exports
-        delete_export_config(launcher.paths, instance_id, share->config_id);
+    if (share && share->config_id == first_share_config)  // not one that the player made for exports
+        forget_export_config(launcher, instance_id, share->config_id);
 }
 
 }  // namespace Vornick_core

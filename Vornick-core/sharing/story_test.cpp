@@ -118,9 +118,11 @@ struct SharingStory : Packs {
         return testing::make_zip({{"fabric.mod.json", R"({"schemaVersion":1,"id":")" + word + R"(","version":"1"})"},
                                   {word + ".txt", build}});
     }
-    void publish_mod(const std::string& word) {
+    void publish_mod(const std::string& word, const std::string& type = "") {
+        if (!type.empty()) types[word] = type;
         const std::string number = std::to_string(++versions[word]);
         content.publish("modrinth", {.title = word,
+                                     .type = types[word],
                                      .files = {{.name = file_name(word, versions[word]),
                                                 .bytes = jar(word, "version " + number),
                                                 .version = number}},
@@ -135,15 +137,19 @@ struct SharingStory : Packs {
 
     void add(Author& author) {
         const std::string word = new_word();
-        const std::string what = story.any_of<std::string>({"mod", "mod", "own mod", "script", "script", "pack"});
+        const std::string what =
+            story.any_of<std::string>({"mod", "mod", "own mod", "script", "script", "pack", "own pack", "setting"});
         story.tell(author.name + " adds " + word + ", a " + what);
-        if (what == "mod") {
-            publish_mod(word);
-            install_content(author.launcher, "a", {word, "mod", packwiz::Source::modrinth}, {});
+        if (what == "mod" || what == "pack") {
+            const std::string type = what == "mod" ? "mod" : "resourcepack";
+            publish_mod(word, type);
+            install_content(author.launcher, "a", {word, type, packwiz::Source::modrinth}, {});
         } else if (what == "own mod") {
             write(author.game() / "mods" / file_name(word, 1), jar(word, "own"));
         } else {
-            const std::string folder = what == "script" ? "scripts/" : "resourcepacks/";
+            const std::string folder = what == "script" ? story.any_of<std::string>({"scripts/", "scripts/deep/er/"})
+                                       : what == "setting" ? story.any_of<std::string>({"config/", "config/deep/er/"})
+                                                           : "resourcepacks/";
             write(author.game() / (folder + word + ".txt"), word);
         }
     }
@@ -155,17 +161,21 @@ struct SharingStory : Packs {
         const fs::path file = author.game() / path;
         const std::string build = std::to_string(++edits);
         const bool is_jar = plain(path).ends_with(".jar");
-        switch (story.below(6)) {
+        switch (story.below(7)) {
             case 0:
                 story.tell(author.name + " edits " + path);
                 write(file, is_jar ? jar(word, "own " + build) : word + " " + build);
                 break;
             case 1: {
                 const std::string to =
-                    path.substr(0, path.find('/') + 1) + "renamed" + build + (is_jar ? ".jar" : ".txt");
+                    path.substr(0, path.rfind('/') + 1) + "renamed" + build + (is_jar ? ".jar" : ".txt");
                 if (is_jar && is_content(path) && provided(author, plain(path))) break;  // it would only be missing
                 story.tell(author.name + " renames " + path + " to " + to);
                 fs::rename(file, author.game() / to);
+                if (is_jar && story.happens(30)) {
+                    story.tell("  and edits it");
+                    write(author.game() / to, jar(word, "own " + build));
+                }
                 break;
             }
             case 2:
@@ -186,6 +196,17 @@ struct SharingStory : Packs {
                 else fs::remove(file);
                 author.taken_out.insert(word);
                 break;
+            case 5: {  // a copy of one in the place of another
+                const auto& [other, there] = *std::next(things.begin(), story.below(static_cast<int>(things.size())));
+                if (plain(there).ends_with(".jar") != is_jar || there == path || is_content(path) != is_content(there) ||
+                    (is_content(there) && provided(author, plain(there))) ||
+                    (author.left_out.contains(other) && !published().contains(word)))  // its place stays private
+                    break;
+                story.tell(author.name + " puts a copy of " + path + " in the place of " + there);
+                write(author.game() / there, base::read_file(file));
+                author.taken_out.insert(other);
+                break;
+            }
             default:
                 if (!versions.contains(word)) break;
                 publish_mod(word);
@@ -210,7 +231,8 @@ struct SharingStory : Packs {
         if (path != plain(path) && provided(author, plain(path))) return;  // it is no part of a pack
         const bool in = author.left_out.contains(word);
         story.tell(author.name + (in ? " ticks " : " leaves out ") + path);
-        tick(author, path, in);
+        for (const auto& [at, bytes] : files_below(author.game()))
+            if (word_in(bytes) == word) tick(author, at, in);
         if (in) author.left_out.erase(word);
         else author.left_out.insert(word);
     }
@@ -237,7 +259,7 @@ struct SharingStory : Packs {
     Words published_things() const {
         Words out;
         for (const auto& [path, bytes] : hosts.files("github", repository))
-            if (is_content(path) || path.starts_with("scripts/"))
+            if (is_content(path) || path.starts_with("scripts/") || path.starts_with("config/"))
                 out.insert(word_in(path.ends_with(".toml") ? path + bytes : bytes));
         out.erase("");
         return out;
@@ -305,11 +327,17 @@ struct SharingStory : Packs {
         check(author, before);
         const Words now = published();
         for (const auto& [word, path] : author.things())
-            Story::expect(path != plain(path) || author.left_out.contains(word) || now.contains(word),
+            Story::expect(path != plain(path) || path.starts_with("config/") || author.left_out.contains(word) ||
+                              now.contains(word),
                           "friends never get " + path);
         Story::expect(!has_unpublished_changes(author.launcher, "a"), "there is still something to publish");
         author.taken_out.clear();
-        if (story.happens(30)) play(*author.launcher.instances.get("a").share);
+        if (story.happens(20)) {
+            const PublishResult again =
+                Vornick_core::publish_pack(author.launcher, {.instance_id = "a"}, [](const auto&) {});
+            Story::expect(again.personal.empty() && !again.newer, "asks again about " + (again.personal.empty() ? "" : again.personal.front()));
+        }
+        if (story.happens(60)) play(*author.launcher.instances.get("a").share);
     }
 
     // The friend gets all that was published.
@@ -358,12 +386,46 @@ struct SharingStory : Packs {
         relink(author);
     }
 
+    // Another setup, which says nothing of what is private.
+    void make_setup(Author& author) {
+        const std::string id = "export-" + std::to_string(story.below(2));
+        const auto configs = export_configs(author.launcher.paths, "a");
+        if (std::ranges::count(configs, id, &ExportConfig::id)) {
+            story.tell(author.name + " deletes " + id);
+            forget_export_config(author.launcher, "a", id);
+            return;
+        }
+        story.tell(author.name + " makes " + id);
+        ExportSelection usual = default_selection(author.launcher, "a");
+        save_export_config(author.launcher, "a",
+                           {.id = id, .name = id, .pack_name = id, .version = "1", .selection = std::move(usual)});
+    }
+
+    // All of the folder, as older launchers and other computers say it.
+    void choose_settings(Author& author) {
+        ExportConfig config = share_config(author.launcher, author.launcher.instances.get("a"), "");
+        if (std::ranges::count(config.selection.files, "config")) return;
+        story.tell(author.name + " chooses the folder config");
+        for (const auto& [word, path] : author.things())
+            if (path.starts_with("config/") && author.left_out.contains(word)) config.selection.known_mods.push_back(path);
+        config.selection.files.push_back("config");
+        save_export_config(author.launcher, "a", config);
+    }
+
+    void damage(Author& author) {
+        const fs::path record = author.launcher.paths.known_files("a");
+        if (!fs::exists(record)) return;
+        story.tell(author.name + "'s record is damaged");
+        base::replace_file(record, "{\"mods/");
+    }
+
     void export_it(Author& author) {
-        story.tell(author.name + " exports");
         const Instance instance = author.launcher.instances.get("a");
         const std::vector<ExportConfig> configs = export_configs(author.launcher.paths, "a");
         if (configs.empty()) return;
-        const ConfiguredExport wanted = configured_export(author.launcher, "a", configs.front().id);
+        const std::string id = story.any_of(configs).id;
+        story.tell(author.name + " exports " + id);
+        const ConfiguredExport wanted = configured_export(author.launcher, "a", id);
         const fs::path archive = export_pack(author.launcher, wanted.request, wanted.signing, [](const auto&) {});
         const base::ZipFile zip(archive);
         for (const auto& entry : zip.entries()) {
@@ -383,7 +445,10 @@ struct SharingStory : Packs {
             else if (what < 85) publish(author);
             else if (what < 90) synchronise(author);
             else if (what < 94) relink(author);
-            else if (what < 96) disconnect(author);
+            else if (what < 95) disconnect(author);
+            else if (what < 96) damage(author);
+            else if (what < 97) choose_settings(author);
+            else if (what < 98) make_setup(author);
             else export_it(author);
         }
     }
@@ -395,6 +460,7 @@ struct SharingStory : Packs {
     std::string repository;
     std::map<std::string, std::string> last_agreed;
     std::map<std::string, int> versions;
+    std::map<std::string, std::string> types;
     int words = 0, edits = 0;
 };
 
@@ -414,10 +480,14 @@ void SharingStory::tick(Author& author, const std::string& path, bool in) {
     };
     for (const ExportTreeMod& mod : tree.mods)
         if (mod.enabled) say(mod.path, mod.path == path ? in : mod.part == PackPart::included, true);
-    for (const ExportNode& folder : tree.files)
-        for (const ExportNode& file : folder.children)
-            if (file.rel_path == path) say(path, in, false);
-            else if (file.part == PackPart::left_out && folder.default_selected) say(file.rel_path, false, false);
+    const auto say_all = [&](const auto& self, const ExportNode& node, bool is_chosen) -> void {
+        is_chosen = is_chosen || node.default_selected || std::ranges::count(selection.files, node.rel_path) > 0;
+        for (const ExportNode& child : node.children) self(self, child, is_chosen);
+        if (node.is_dir) return;
+        if (node.rel_path == path) say(path, in, false);
+        else if (node.part == PackPart::left_out && is_chosen) say(node.rel_path, false, false);
+    };
+    for (const ExportNode& folder : tree.files) say_all(say_all, folder, false);
     config.selection = selection;
     save_export_config(author.launcher, "a", config);
 }

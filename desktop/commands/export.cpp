@@ -29,7 +29,7 @@ Vornick_core::ExportConfig save_export_config(AppState& state, const call::SaveE
 }
 
 void delete_export_config(AppState& state, const call::DeleteExportConfig& args) {
-    Vornick_core::delete_export_config(state.launcher.paths, args.instance_id, args.config_id);
+    Vornick_core::forget_export_config(state.launcher, args.instance_id, args.config_id);
 }
 
 Vornick_core::ExportTree export_tree(AppState& state, const call::ExportTree& args) {

@@ -1,4 +1,4 @@
-import type { ExportConfig, ExportSelection, ExportTree, FlavorGroupSpec, OptionalSpec } from '../../native/records'
+import type { ExportConfig, ExportSelection, ExportTree, FlavorGroupSpec, OptionalSpec, PackPart } from '../../native/records'
 import { countOf, flatten, type FileRow } from './fileTree'
 import { published, type Assignments } from './flavors'
 
@@ -6,6 +6,8 @@ import { published, type Assignments } from './flavors'
 export interface Draft {
   mods: ReadonlySet<string>
   files: ReadonlySet<string>
+  /** Whether the player is asked about what may be private before anybody gets it. Until then it only seems chosen. */
+  asks: boolean
   /** What is chosen, and not on this computer or not yet. */
   far: readonly string[]
   optional: Readonly<Record<string, OptionalSpec>>
@@ -29,13 +31,15 @@ export const contentOf = ({ mods, files, selection }: ExportTree): Content => ({
 
 const nameOf = (path: string) => path.replace(/\.disabled$/, '')
 
-/** What somebody gets who changes nothing. `asks`: what may be private is asked about before anybody gets it. */
+/** What somebody gets who changes nothing. */
 export function draftOf(content: Content, stored: Pick<ExportConfig, 'unsup' | 'sign' | 'sign_format'>, asks: boolean): Draft {
   const { selection, mods, files } = content
   const present = new Set([...mods, ...files].map(({ path }) => nameOf(path)))
+  const isTaken = ({ part }: { part: PackPart }) => part === 'included' || (asks && part === 'in_doubt')
   return {
-    mods: new Set([...mods.filter(mod => mod.part === 'included').map(mod => mod.path), ...selection.mods.filter(path => !present.has(path))]),
-    files: new Set(files.filter(row => !row.isFolder && (row.part === 'included' || (asks && row.part === 'in_doubt'))).map(row => row.path)),
+    asks,
+    mods: new Set([...mods.filter(isTaken).map(mod => mod.path), ...selection.mods.filter(path => !present.has(path))]),
+    files: new Set(files.filter(row => !row.isFolder && isTaken(row)).map(row => row.path)),
     far: selection.files.filter(path => !present.has(nameOf(path))),
     optional: selection.optional,
     groups: selection.flavor_groups,
@@ -79,22 +83,27 @@ export function withChoice(draft: Draft, path: string, choice: string, on: boole
   return { ...draft, optional: without(draft.optional, path), assignments }
 }
 
-/** What leaves the page: what was ticked, and what was not. Only packwiz packs know flavours and signatures. */
+/**
+ * What leaves the page: what was ticked, and what was not, but no word about what will be asked about. Only packwiz packs
+ * know flavours and signatures.
+ */
 export function chosen(draft: Draft, { mods, files, selection: last }: Content, format: string) {
   const { groups, assignments } = draft
   const named = new Set([...last.mods, ...last.files])
+  const isAsked = ({ part }: { part: PackPart }) => draft.asks && part === 'in_doubt'
+  const openMods = new Set(mods.filter(mod => isAsked(mod) && draft.mods.has(mod.path)).map(mod => mod.path))
   const countTicked = countOf(files, row => draft.files.has(row.path))
   const folders = files.filter(
     (row, index) => row.isFolder && (named.has(row.path) || (row.usual && row.depth === 0)) && countTicked(index, row.end) > 0,
   )
-  const ticked = files.filter(row => draft.files.has(row.path) && (row.part !== 'included' || named.has(nameOf(row.path)) || named.has(row.path)))
+  const ticked = files.filter(row => draft.files.has(row.path) && !isAsked(row) && (row.part !== 'included' || named.has(nameOf(row.path)) || named.has(row.path)))
   const declined = files.filter(row => !row.isFolder && !draft.files.has(row.path) && folders.some(folder => row.path.startsWith(`${folder.path}/`)))
   const inPack = new Set([...draft.mods, ...[...draft.files].map(nameOf)])
-  const known = [...last.known_mods, ...mods.map(mod => mod.path), ...declined.map(row => nameOf(row.path))]
+  const known = [...last.known_mods, ...mods.filter(mod => !openMods.has(mod.path)).map(mod => mod.path), ...declined.map(row => nameOf(row.path))]
   const unsup = draft.unsup && format === 'packwiz'
   const optional = Object.entries(draft.optional).filter(([path]) => inPack.has(path) && modeOf({ ...draft, unsup }, path) === 'optional')
   const selection: ExportSelection = {
-    mods: [...draft.mods],
+    mods: [...draft.mods].filter(path => !openMods.has(path)),
     files: [...draft.far, ...[...folders, ...ticked].map(row => row.path)],
     known_mods: [...new Set(known)],
     optional: Object.fromEntries(optional),

@@ -67,6 +67,8 @@ test('what leaves the page is what the core takes, with what was ticked and what
   const far = ['kubejs', 'config/far']
   const mods = [lamps, 'mods/own.jar']
   expect(sent(['scripts/a', 'scripts/b'])).toMatchObject({ mods: [lamps, 'mods/far.jar'], files: [...far, 'scripts'], known_mods: [lamps, 'mods/far.jar', 'mods/own.jar', 'scripts/maybe'] })
+  // The launcher ticked it, and nobody else.
+  expect(sent([...start.files])).toMatchObject({ files: [...far, 'scripts'], known_mods: [lamps, 'mods/far.jar', 'mods/own.jar'] })
   expect(sent(['scripts/a', 'config/a'])).toMatchObject({ files: [...far, 'scripts', 'config/a'] })
   expect(sent(['scripts/a']).known_mods).toEqual([mods[0], 'mods/far.jar', mods[1], 'scripts/b', 'scripts/maybe'])
   expect(sent([]).files).toEqual(far) // what comes into "scripts" later does not follow
