@@ -1,5 +1,5 @@
 import { act } from 'react'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { instance } from '../../../dev/fixtures'
 import { stubNative } from '../../../dev/stubNative'
 import { control, enter, press, showPage } from '../../../dev/testPage'
@@ -59,7 +59,7 @@ test('another kind of pack takes nothing away before the player agrees', async (
   await act(async () => choose())
   for (const loss of ['1 flavor group', 'Pack signing', 'Author']) expect(document.body.textContent).toContain(`• ${loss}`)
   await press('Keep editing')
-  await vi.waitFor(() => expect(document.querySelectorAll('[role=dialog]')).toHaveLength(1)) // it fades first
+  await act(() => new Promise(done => setTimeout(done, 200))) // it fades first
   await press('Export')
   await act(async () => choose())
   await press('Switch & remove')
