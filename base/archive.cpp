@@ -63,13 +63,6 @@ ArchiveEntry::Kind kind_of(archive_entry* entry) {
     }
 }
 
-// Texts get ten times as long, worlds of nothing but air thirty times.
-std::uint64_t most_content(const fs::path& archive) {
-    std::error_code error;
-    const std::uint64_t size = fs::file_size(archive, error);
-    return (64 << 20) + (error ? 0 : 100 * size);
-}
-
 // libarchive does not recognise one: it consists of the record that ends every zip.
 bool is_zip_without_entries(const fs::path& path) {
     char begin[4] = {};
@@ -110,7 +103,9 @@ Archive::Archive(const fs::path& path, Format format) : handle_(std::make_unique
         archive_read_support_filter_zstd(archive);
         archive_read_support_filter_bzip2(archive);
     }
-    handle_->left = most_content(path);
+    std::error_code error;
+    const std::uint64_t size = fs::file_size(path, error);
+    handle_->left = most_content(error ? 0 : size);
     const Utf8 utf8;
     handle_->empty = is_zip_without_entries(path);
     if (!handle_->empty) handle_->check(archive_read_open_filename(archive, path.c_str(), 64 << 10));

@@ -30,6 +30,10 @@ struct ArchiveEntry {
     std::string target = {};  // of links
 };
 
+// How much names and contents may take in an archive of this size. Texts get ten times as long, worlds of nothing but
+// air thirty times.
+constexpr std::uint64_t most_content(std::uint64_t archive_size) { return (64 << 20) + 100 * archive_size; }
+
 // An archive's entries one after another. In a zip, those that nobody reads are jumped over. A small file can hold
 // terabytes: next() and read() throw once names and contents are far more than an honest archive of that size has.
 class Archive {

@@ -1,5 +1,6 @@
 #include "base/zip_writer.h"
 
+#include "base/archive.h"
 #include "base/cancelled.h"
 #include "base/file.h"
 #include "base/text.h"
@@ -61,16 +62,17 @@ public:
         if (!gaps_only_) return compress(bytes, Z_NO_FLUSH, put);
         while (!bytes.empty()) {
             const std::size_t gap = std::min(bytes.find(shortest_gap), bytes.size());
-            for (std::string_view rest = bytes.substr(0, gap); !rest.empty();) {
-                const std::string_view block = rest.substr(0, 0xFFFF);
-                put('\0' + number(block.size(), 2) + number(~block.size(), 2));
-                put(block);
-                rest.remove_prefix(block.size());
-            }
+            write_plain(bytes.substr(0, gap), put);
             const std::size_t end = std::min(bytes.find_first_not_of('\0', gap), bytes.size());
             if (end > gap) compress(bytes.substr(gap, end - gap), Z_FULL_FLUSH, put);
             bytes.remove_prefix(end);
         }
+    }
+
+    template <class Put>
+    void store(std::string_view bytes, const Put& put) {
+        if (!gaps_only_) compress({}, Z_FULL_FLUSH, put);
+        write_plain(bytes, put);
     }
 
     template <class Put>
@@ -80,6 +82,16 @@ public:
 
 private:
     static int level(Packing packing) { return packing == Packing::well ? 6 : 1; }
+
+    template <class Put>
+    static void write_plain(std::string_view bytes, const Put& put) {
+        while (!bytes.empty()) {
+            const std::string_view block = bytes.substr(0, 0xFFFF);
+            put('\0' + number(block.size(), 2) + number(~block.size(), 2));
+            put(block);
+            bytes.remove_prefix(block.size());
+        }
+    }
 
     template <class Put>
     void compress(std::string_view bytes, int flush, const Put& put) {
@@ -140,10 +152,14 @@ void ZipWriter::write(Entry& entry, std::string_view bytes) {
     entry.crc =
         static_cast<std::uint32_t>(::crc32_z(entry.crc, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size()));
     entry.size += bytes.size();
-    deflater_->write(bytes, [&](std::string_view packed) {
+    contents_ += bytes.size();
+    const auto add = [&](std::string_view packed) {
         entry.packed += packed.size();
         put(packed);
-    });
+    };
+    // Whoever opens the archive would refuse it.
+    if (contents_ > most_content(size_) / 2) deflater_->store(bytes, add);
+    else deflater_->write(bytes, add);
 }
 
 void ZipWriter::end(Entry& entry) {

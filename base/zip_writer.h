@@ -52,7 +52,7 @@ private:
     const Sink sink_;
     const std::unique_ptr<Deflater> deflater_;
     std::string waiting_;  // for the sink
-    std::uint64_t size_ = 0, entries_ = 0;
+    std::uint64_t size_ = 0, contents_ = 0, entries_ = 0;
     std::string directory_;  // the archive's last part
     std::unordered_set<std::string> names_;
     const std::string time_;

@@ -1,5 +1,6 @@
 #include "base/zip_writer.h"
 
+#include "base/archive.h"
 #include "base/digest.h"
 #include "base/file.h"
 #include "base/process.h"
@@ -79,4 +80,20 @@ TEST_CASE("a zip archive of more files than the old format knows, and of what do
     CHECK(zip.entries().size() == 70'001);
     CHECK(zip.read("a.jar") == jar);
     CHECK(zip.read("69999") == "x");
+}
+
+TEST_CASE("an archive of a long and very repetitive file is not refused") {
+    const base::PrivateFolder folder(std::filesystem::temp_directory_path());
+    const std::string part(1 << 20, 'x');
+    base::PendingFile file(folder.path() / "a.zip"), log(folder.path() / "log");
+    for (int i = 0; i < 150; ++i) log.write(part);
+    log.commit(base::Flush::no);
+    ZipWriter writer([&](std::string_view bytes) { file.write(bytes); });
+    writer.add_file("log", folder.path() / "log");
+    writer.finish();
+    file.commit(base::Flush::no);
+    CHECK(std::filesystem::file_size(folder.path() / "a.zip") < 5 << 20);
+    base::unpack(folder.path() / "a.zip", folder.path() / "out");
+    CHECK(base::file_digest(base::DigestKind::sha1, folder.path() / "out/log") ==
+          base::file_digest(base::DigestKind::sha1, folder.path() / "log"));
 }

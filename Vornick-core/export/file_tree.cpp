@@ -54,7 +54,8 @@ std::vector<Entry> entries_of(const fs::path& folder, const std::string& path, c
 }
 
 ExportNode node_of(Entry entry, bool selected, const PathSet& left_out) {
-    ExportNode node{std::move(entry.path), std::move(entry.name), entry.is_folder, entry.size, selected, PackPart::left_out, {}};
+    ExportNode node{
+        std::move(entry.path), std::move(entry.name), entry.is_folder, entry.size, selected, PackPart::left_out, {}};
     if (!entry.is_folder) return node;
     std::error_code ignored;
     for (Entry& child : entries_of(entry.on_disk, node.rel_path, left_out, ignored)) {

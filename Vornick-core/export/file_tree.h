@@ -32,8 +32,8 @@ std::span<const std::string_view> json_names(PackPart);
 struct ExportNode {
     std::string rel_path, name;
     bool is_dir = false;
-    std::uint64_t size = 0;         // of a folder: all below it
-    bool default_selected = false;  // belongs to most packs
+    std::uint64_t size = 0;              // of a folder: all below it
+    bool default_selected = false;       // belongs to most packs
     PackPart part = PackPart::left_out;  // of files only
     std::vector<ExportNode> children;
 

@@ -12,9 +12,11 @@ namespace {
 
 constexpr std::uint64_t most_bytes = 10 << 20;
 
+bool is_from_web(const std::string& icon) { return icon.starts_with("http://") || icon.starts_with("https://"); }
+
 std::optional<fs::path> icon_file(const Launcher& launcher, const Instance& instance, const std::stop_token& stop) {
     const std::string& icon = *instance.icon;
-    if (icon.starts_with("http://") || icon.starts_with("https://")) {
+    if (is_from_web(icon)) {
         const fs::path images = launcher.paths.image_cache_dir();
         if (auto known = image_cache::cached_image(images, icon)) return known;  // of any age: the pack stays the same
         try {
@@ -33,6 +35,11 @@ std::optional<fs::path> icon_file(const Launcher& launcher, const Instance& inst
 bool has_picture(const Instance& instance) {
     const std::string icon = instance.icon.value_or("");
     return !icon.empty() && !icon.starts_with("builtin:");
+}
+
+bool has_icon_at_hand(const Launcher& launcher, const Instance& instance) {
+    const std::string icon = instance.icon.value_or("");
+    return !is_from_web(icon) || image_cache::cached_image(launcher.paths.image_cache_dir(), icon);
 }
 
 std::optional<std::string> pack_icon(const Launcher& launcher, const Instance& instance, const std::stop_token& stop) {

@@ -145,8 +145,9 @@ SeenFile see(const OfferedFile& file, const KnownFiles& known) {
     return out;
 }
 
-// What a saved choice leaves out stays private in others, too; those that have it already say so by name. Where a choice
-// takes nothing of a folder, that may only be the nature of this one pack: unless it is the shared one, others ask.
+// What a saved choice leaves out stays private in others, too; those that have it already say so by name. Where a
+// choice takes nothing of a folder, that may only be the nature of this one pack: unless it is the shared one, others
+// ask.
 void keep_private(Offer& offer, Configs& all, const ExportConfig& said, bool is_shared) {
     const PackChoice choice = offer.choice(said.selection);
     std::set<std::string, std::less<>> used;
@@ -170,17 +171,23 @@ void keep_private(Offer& offer, Configs& all, const ExportConfig& said, bool is_
     }
 }
 
-void save_known(const Launcher& launcher, const std::string& instance_id, const KnownFiles& files) {
+// Only what differs from `before` is written: others may have changed the rest meanwhile.
+void save_known(const Launcher& launcher, const std::string& instance_id, const KnownFiles& before,
+                const KnownFiles& files) {
     change_record<KnownFiles>(launcher.paths.known_files(instance_id), [&](KnownFiles& now) {
-        for (const auto& [name, file] : files) now[name] = file;
+        for (const auto& [name, file] : files)
+            if (const auto old = before.find(name); old == before.end() || old->second != file) now[name] = file;
     });
 }
 
-void save_selections(const Launcher& launcher, const std::string& instance_id, const Configs& configs) {
+void save_selections(const Launcher& launcher, const std::string& instance_id, const Configs& before,
+                     const Configs& configs) {
     change_record<Configs>(launcher.paths.export_configs(instance_id), [&](Configs& now) {
-        for (ExportConfig& config : now)
-            if (const auto one = std::ranges::find(configs, config.id, &ExportConfig::id); one != configs.end())
-                config.selection = one->selection;
+        for (std::size_t i = 0; i < configs.size(); ++i) {
+            const auto stored = std::ranges::find(now, configs[i].id, &ExportConfig::id);
+            if (stored != now.end() && stored->selection == before[i].selection)
+                stored->selection = configs[i].selection;
+        }
     });
 }
 
@@ -191,8 +198,7 @@ PackChoice::PackChoice(ExportSelection selection, const std::vector<OfferedFile>
       chosen_(selection_.mods.begin(), selection_.mods.end()),
       known_(selection_.known_mods.begin(), selection_.known_mods.end()),
       // Older records did not say what there was to choose from.
-      takes_new_content_(!selection_.known_mods.empty() || selection_.mods.empty()),
-      files_(&known) {
+      takes_new_content_(!selection_.known_mods.empty() || selection_.mods.empty()), files_(&known) {
     for (std::string path : selection_.files) {
         path.erase(path.find_last_not_of('/') + 1);
         chosen_.insert(std::move(path));
@@ -209,9 +215,10 @@ bool PackChoice::declines(const OfferedFile& file) const {
 
 PackPart PackChoice::part(const OfferedFile& file) const {
     const auto known = files_->find(file.name);
-    const auto is_known_as = [&](bool KnownFile::* what) { return known != files_->end() && known->second.*what; };
+    const auto is_known_as = [&](bool KnownFile::*what) { return known != files_->end() && known->second.*what; };
     const auto lies_in_chosen = [&] {
-        for (std::size_t slash = file.name.find('/'); slash != std::string::npos; slash = file.name.find('/', slash + 1))
+        for (std::size_t slash = file.name.find('/'); slash != std::string::npos;
+             slash = file.name.find('/', slash + 1))
             if (chosen_.contains(file.name.substr(0, slash))) return true;
         return false;
     };
@@ -224,9 +231,9 @@ PackPart PackChoice::part(const OfferedFile& file) const {
 
 Offer offered_files(const Launcher& launcher, const std::string& instance_id, const ExportSelection& selection) {
     return with_io_errors([&] {
-        Configs configs = export_configs(launcher.paths, instance_id);
+        const Configs saved = export_configs(launcher.paths, instance_id);
         std::vector<std::string> chosen = selection.files;
-        for (const ExportConfig& config : configs)
+        for (const ExportConfig& config : saved)
             chosen.insert(chosen.end(), config.selection.files.begin(), config.selection.files.end());
         const fs::path record = launcher.paths.known_files(instance_id),
                        game_folder = launcher.paths.instance_game_dir(instance_id);
@@ -247,13 +254,16 @@ Offer offered_files(const Launcher& launcher, const std::string& instance_id, co
                 for (auto& [name, file] : known) file.in_doubt = true;
             return known;
         });
+        if (saved.empty()) return out;
+        Configs configs = saved;
         for (ExportConfig& config : configs) config.selection = out.choice(config.selection).selection();
-        if (is_first && !configs.empty()) {
+        if (is_first) {  // older launchers left it to the choices
             const std::string shared = shared_setup(launcher.instances.get(instance_id));
+            const KnownFiles before = out.known;
             for (const ExportConfig& config : Configs(configs)) keep_private(out, configs, config, config.id == shared);
-            save_known(launcher, instance_id, out.known);
+            save_known(launcher, instance_id, before, out.known);
         }
-        if (!configs.empty()) save_selections(launcher, instance_id, configs);
+        save_selections(launcher, instance_id, saved, configs);
         return out;
     });
 }
@@ -290,18 +300,23 @@ ExportSelection default_selection(const Launcher& launcher, const std::string& i
 
 ExportConfig save_export_config(const Launcher& launcher, const std::string& instance_id, ExportConfig config) {
     Offer offer = offered_files(launcher, instance_id, config.selection);
-    Configs configs = export_configs(launcher.paths, instance_id);
-    keep_private(offer, configs, config, config.id == shared_setup(launcher.instances.get(instance_id)));
-    save_known(launcher, instance_id, offer.known);
-    save_selections(launcher, instance_id, configs);
+    const Configs saved = export_configs(launcher.paths, instance_id);
+    Configs configs = saved;
+    const KnownFiles before = offer.known;
+    const bool is_shared = config.id == shared_setup(launcher.instances.get(instance_id));
+    const PackChoice choice = offer.choice(config.selection);
+    for (const OfferedFile& file : offer.files)
+        if (is_shared && choice.names(file)) offer.known[file.name].left_out = offer.known[file.name].in_doubt = false;
+    keep_private(offer, configs, config, is_shared);
+    save_known(launcher, instance_id, before, offer.known);
+    save_selections(launcher, instance_id, saved, configs);
     return store_export_config(launcher.paths, instance_id, std::move(config));
 }
 
 ExportSelection take_over(const Launcher& launcher, const std::string& instance_id, ExportSelection theirs,
                           const std::map<std::string, std::string>& published) {
     const Configs configs = export_configs(launcher.paths, instance_id);
-    const auto own =
-        std::ranges::find(configs, shared_setup(launcher.instances.get(instance_id)), &ExportConfig::id);
+    const auto own = std::ranges::find(configs, shared_setup(launcher.instances.get(instance_id)), &ExportConfig::id);
     const bool has_own = own != configs.end();
     Offer offer = offered_files(launcher, instance_id, theirs);
     KnownFiles without_secrets = offer.known;
@@ -312,15 +327,15 @@ ExportSelection take_over(const Launcher& launcher, const std::string& instance_
     KnownFiles now = offer.known;
     for (const OfferedFile& file : offer.files) {
         KnownFile& known = now[file.name];
-        const bool was_taken = mine.part(file) == PackPart::included, is_taken = wanted.part(file) != PackPart::left_out;
+        const bool was_taken = mine.part(file) == PackPart::included,
+                   is_taken = wanted.part(file) != PackPart::left_out;
         const bool is_public = published.contains(file.name);
         if (is_public && known.published && known.left_out && !was_taken) {
             // The player took it out, and friends still have it.
         } else if (is_public) {
             const std::string& digest = published.at(file.name);
-            const bool is_same = digest.empty()
-                                     ? file.has_provider()
-                                     : digest == known_digest(base::DigestKind::sha256, file.found.file);
+            const bool is_same = digest.empty() ? file.has_provider()
+                                                : digest == known_digest(base::DigestKind::sha256, file.found.file);
             known.in_doubt = !is_same && !was_taken;
             known.left_out = false;
         } else if (known.published || (is_taken && !was_taken)) {
@@ -334,7 +349,7 @@ ExportSelection take_over(const Launcher& launcher, const std::string& instance_
         if (known.left_out || known.in_doubt)
             for (auto* list : {&out.mods, &out.files}) std::erase(*list, file.name);
     }
-    save_known(launcher, instance_id, now);
+    save_known(launcher, instance_id, offer.known, now);
     return out;
 }
 
@@ -354,7 +369,7 @@ void remember_synchronised(const Launcher& launcher, const std::string& instance
         for (auto& [name, file] : known) {
             file.published = names.contains(name);
             if (file.published) file.in_doubt = false;
-            else if (!before.contains(name)) file.left_out = true;
+            if (!before.contains(name)) file.left_out = !file.published;
         }
     });
 }

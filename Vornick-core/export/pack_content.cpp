@@ -210,7 +210,7 @@ PackContent pack_content(const Launcher& launcher, const PackRequest& request, c
                                {});
 
         out.meta = complete_meta(launcher, instance, request.meta, stop);
-        out.icon = pack_icon(launcher, instance, stop);
+        out.icon = request.icon ? *request.icon : pack_icon(launcher, instance, stop);
         for (Candidate& one : all) out.items.push_back(std::move(one.item));
         if (request.format == ExportFormat::packwiz) {
             const auto documents = packwiz::document_names(out.icon.has_value(), request.unsup);

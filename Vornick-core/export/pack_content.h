@@ -24,9 +24,10 @@ struct PackRequest {
     std::string instance_id;
     ExportFormat format = ExportFormat::packwiz;  // says which providers the pack can refer to
     ExportSelection selection;
-    std::optional<ExportMeta> meta = {};  // what is missing or empty is the instance's own
-    bool unsup = false;                   // with flavours
-    bool with_doubts = false;             // also with what may be private, for the player to be asked about it
+    std::optional<ExportMeta> meta = {};                  // what is missing or empty is the instance's own
+    bool unsup = false;                                   // with flavours
+    std::optional<std::optional<std::string>> icon = {};  // an image or none, in place of the instance's
+    bool with_doubts = false;  // also with what may be private, for the player to be asked about it
 };
 
 struct PackContent {

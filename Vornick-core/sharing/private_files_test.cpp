@@ -1,5 +1,6 @@
 // What authors keep to themselves and what friends have, whichever computer goes on with a pack.
 #include "Vornick-core/content/changes.h"
+#include "Vornick-core/content/install.h"
 #include "Vornick-core/sharing/relink.h"
 #include "Vornick-core/sharing/share_state.h"
 #include "Vornick-core/sharing/sharing_fixture.h"
@@ -24,9 +25,7 @@ struct Authors : Sharing {
     }
 
     Launcher& of(const std::string& id) { return id == "a" ? launcher : other; }
-    fs::path file(const std::string& id, const std::string& path) {
-        return of(id).paths.instance_game_dir(id) / path;
-    }
+    fs::path file(const std::string& id, const std::string& path) { return of(id).paths.instance_game_dir(id) / path; }
     void write(const std::string& id, const std::string& path, const std::string& text) {
         base::create_folders(file(id, path).parent_path());
         base::replace_file(file(id, path), text);
@@ -56,11 +55,14 @@ struct Authors : Sharing {
         asked = result.embedded;
         asked.insert(asked.end(), result.personal.begin(), result.personal.end());
         request.agreed_on = asked;
-        if (result.needs_confirm && !result.newer) result = Vornick_core::publish_pack(of(id), request, [](const auto&) {});
+        if (result.needs_confirm && !result.newer)
+            result = Vornick_core::publish_pack(of(id), request, [](const auto&) {});
         REQUIRE_FALSE(result.needs_confirm);
         CHECK_FALSE(has_unpublished_changes(of(id), id));
     }
-    void sync(const std::string& id) { sync_from_shared(of(id), id, [](const LaunchProgress&) {}, {}); }
+    void sync(const std::string& id) {
+        sync_from_shared(of(id), id, [](const LaunchProgress&) {}, {});
+    }
     void relink(const std::string& id) { relink_share(of(id), id, hosts_url()); }
     std::string hosts_url() const { return server.url("/github-web/someone/my-pack"); }
 
@@ -169,7 +171,8 @@ TEST_CASE_FIXTURE(Authors, "another computer's choice makes nothing public unask
     CHECK(published().at("scripts/new.zs") == "of b");
 }
 
-TEST_CASE_FIXTURE(Authors, "a provider's mod gives its place to the player's own, and keeps its provider while it is off") {
+TEST_CASE_FIXTURE(Authors,
+                  "a provider's mod gives its place to the player's own, and keeps its provider while it is off") {
     publish("a");
     relink("b");
     sync("b");
@@ -182,6 +185,41 @@ TEST_CASE_FIXTURE(Authors, "a provider's mod gives its place to the player's own
     write("a", "scripts/lamps.zs", "changed");
     publish("a");
     CHECK(published().at("mods/lamps.jar") == "own lamps");
+}
+
+TEST_CASE_FIXTURE(Authors, "a mod that was switched off keeps its provider through a synchronisation") {
+    const auto bring_out = [&](const std::string& version) {
+        content.publish("modrinth",
+                        {.title = "bells",
+                         .files = {{.name = "bells-" + version + ".jar", .bytes = version, .version = version}},
+                         .id = "bells"});
+    };
+    bring_out("1.0");
+    install_content(launcher, "a", {"bells", "mod", packwiz::Source::modrinth}, {});
+    publish("a");
+    relink("b");
+    sync("b");
+    bring_out("1.1");
+    SUBCASE("which was newer") {
+        update_content(other, "b", {}, {}, {});
+        set_content_enabled(other, "b", "mods/bells-1.1.jar", false);
+    }
+    SUBCASE("of which there is a newer one") {
+        set_content_enabled(other, "b", "mods/bells-1.0.jar", false);
+        update_content(launcher, "a", {}, {}, {});
+        publish("a");
+    }
+    sync("b");
+    CHECK_FALSE(has_unpublished_changes(other, "b"));
+    for (const InstalledMod& mod : list_mods(other, "b")) {
+        CAPTURE(mod.filename);
+        CHECK(mod.provider());
+    }
+    const auto before = published();
+    write("b", "scripts/lamps.zs", "changed");
+    publish("b");
+    CHECK(asked.empty());
+    for (const auto& [path, bytes] : before) CHECK(published().contains(path));
 }
 
 TEST_CASE_FIXTURE(Authors, "folders that are called like the pack's own files are left out") {

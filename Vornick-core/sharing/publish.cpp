@@ -222,9 +222,11 @@ struct Publisher {
         });
         bool out = false;
         try {
-            with_share_clone(launcher, instance, token, too_late.get_token(),
-                             [&](git::Clone& clone) { out = clone.is_own() && version_in(clone) == on_its_way->version; });
-        } catch (const CoreError&) {} catch (const base::Cancelled&) {}  // the next publication will see
+            with_share_clone(launcher, instance, token, too_late.get_token(), [&](git::Clone& clone) {
+                out = clone.is_own() && version_in(clone) == on_its_way->version;
+            });
+        } catch (const CoreError&) {
+        } catch (const base::Cancelled&) {}  // the next publication will see
         return out;
     }
 

@@ -166,6 +166,41 @@ TEST_CASE("a publication can be cancelled at every stage") {
     CHECK(all.publish().share->published_version == "1.0.1");
 }
 
+TEST_CASE("a publication that the host has taken in is public, whatever happened to its answer") {
+    Sharing all;
+    all.publish();
+    all.write("a", "scripts/lamps.zs", "changed");
+    std::stop_source user;
+    int status = 200;
+    const std::string push = "/github-web/someone/my-pack.git/git-receive-pack";
+    SUBCASE("its player cancels while the host takes it in") {}
+    SUBCASE("the connection ends") { status = 0; }
+    all.server.answer(push, [&](const testing::Request& request) {
+        testing::Reply reply = all.hosts.answer(request);
+        if (status != 0) user.request_stop();
+        else reply.status = 0;
+        return reply;
+    });
+    const PublishResult answer = all.publish({}, GitHost::github, user.get_token());
+    CHECK_FALSE(answer.cancelled);
+    CHECK(answer.share.value().published_version == "1.0.1");
+    CHECK(all.published().at("scripts/lamps.zs") == "changed");
+    CHECK_FALSE(has_unpublished_changes(all.launcher, "a"));
+}
+
+TEST_CASE("a publication that was killed before it was recorded is the player's own") {
+    Sharing all;
+    all.publish();
+    const PackShare before = all.share();
+    all.write("a", "scripts/lamps.zs", "changed");
+    all.publish();
+    all.launcher.instances.change("a", [&](Instance& a) {
+        a.share = before;
+        a.behind_share = true;  // as it was when the player had agreed to replace newer changes
+    });
+    CHECK_FALSE(all.publish().newer);
+}
+
 // Run by the next test, in a process that can be killed.
 TEST_CASE("a publication of its own" * doctest::skip()) {
     const char* const folder = ::getenv("VORNICK_TEST_DATA");

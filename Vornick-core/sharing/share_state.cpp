@@ -39,8 +39,8 @@ SharedPack pack_now(const Launcher& launcher, const Instance& instance, const Ex
                     const std::stop_token& stop) {
     const PackShare& share = *instance.share;
     const std::string version = is_set(share.published_version) ? *share.published_version : first_pack_version(config);
-    return shared_pack(launcher, instance, shared_content(launcher, instance, config, Purpose::compare, stop), config, version,
-                       share.params, stop);
+    return shared_pack(launcher, instance, shared_content(launcher, instance, config, Purpose::compare, stop), config,
+                       version, share.params, stop);
 }
 
 bool changed_since(const fs::path& game_folder, base::Instant then) {

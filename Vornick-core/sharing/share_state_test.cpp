@@ -64,6 +64,17 @@ TEST_CASE("what is not published yet is known, at once and file by file") {
     CHECK(info.stargazers == 3);
 }
 
+TEST_CASE("a look at a shared instance waits for no server of its icon") {
+    Sharing all;
+    all.launcher.instances.change("a", [&](Instance& a) { a.icon = all.server.url("/icon.png"); });
+    all.publish();  // there is no such image
+    all.server.forget_requests();
+    CHECK_FALSE(has_unpublished_changes(all.launcher, "a"));
+    CHECK(all.server.requests().empty());
+    all.server.serve("/icon.png", {.status = 503});
+    CHECK_FALSE(has_unpublished_changes(all.launcher, "a"));
+}
+
 TEST_CASE("another computer takes a shared repository over") {
     Sharing all;
     all.publish();
@@ -118,8 +129,7 @@ TEST_CASE("what comes from the shared copy is its author's to change, and goes w
     all.write("a", "mods/own.jar", "mine");
     ExportSelection selection = default_selection(all.launcher, "a");
     selection.optional["mods/lamps.jar"] = {.chosen = false};
-    save_export_config(all.launcher, "a",
-                       {.id = "share", .name = "b", .pack_name = "My Pack", .selection = selection});
+    save_export_config(all.launcher, "a", {.id = "share", .name = "b", .pack_name = "My Pack", .selection = selection});
     const PackShare first = all.publish({"own.jar"}).share.value();
     set_content_enabled(all.launcher, "a", "mods/own.jar", false);
     sync_from_shared(all.launcher, "a", [](const LaunchProgress&) {}, {});
@@ -300,8 +310,7 @@ TEST_CASE("what tells of the player is named before it is uploaded") {
         all.write("a", path, "personal");
     ExportSelection selection = default_selection(all.launcher, "a");
     for (const char* folder : {"saves", "logs", "screenshots"}) selection.files.push_back(folder);
-    const auto config =
-        save_export_config(all.launcher, "a", {.name = "My Pack (shared)", .selection = selection});
+    const auto config = save_export_config(all.launcher, "a", {.name = "My Pack (shared)", .selection = selection});
     const auto publish = [&](const std::string& id, std::vector<std::string> agreed_on = {}) {
         return publish_pack(all.launcher, {.instance_id = "a", .config_id = id, .agreed_on = std::move(agreed_on)},
                             [](const auto&) {});

@@ -2,7 +2,9 @@
 
 #include "Vornick-core/error.h"
 #include "Vornick-core/export/file_digest.h"
+#include "Vornick-core/export/icon.h"
 #include "Vornick-core/export/pack_choice.h"
+#include "Vornick-core/sharing/clone.h"
 #include "Vornick-core/sharing/share_files.h"
 #include "base/number.h"
 #include "base/text.h"
@@ -26,22 +28,25 @@ ExportConfig share_config(const Launcher& launcher, const Instance& instance, co
     if (const auto known = std::ranges::find(configs, id, &ExportConfig::id); known != configs.end()) return *known;
     if (id != own) throw ModpackError("share config not found");
     return store_export_config(launcher.paths, instance.id,
-                              {.id = id,
-                               .name = instance.name + " (shared)",
-                               .pack_name = instance.name,
-                               .version = "1.0.0",
-                               .selection = default_selection(launcher, instance.id)});
+                               {.id = id,
+                                .name = instance.name + " (shared)",
+                                .pack_name = instance.name,
+                                .version = "1.0.0",
+                                .selection = default_selection(launcher, instance.id)});
 }
 
 PackContent shared_content(const Launcher& launcher, const Instance& instance, const ExportConfig& config,
                            Purpose purpose, const std::stop_token& stop) {
-    PackContent out = pack_content(launcher,
-                                   {.instance_id = instance.id,
-                                    .selection = config.selection,
-                                    .meta = ExportMeta{.name = config.pack_name, .author = config.author},
-                                    .unsup = config.unsup,
-                                    .with_doubts = purpose == Purpose::publish},
-                                   stop);
+    PackRequest request{.instance_id = instance.id,
+                        .selection = config.selection,
+                        .meta = ExportMeta{.name = config.pack_name, .author = config.author},
+                        .unsup = config.unsup,
+                        .with_doubts = purpose == Purpose::publish};
+    // A look at the instance waits for no image: the published one counts until there is another.
+    if (purpose == Purpose::compare && !has_icon_at_hand(launcher, instance))
+        request.icon =
+            git::read_file(share_clone_folder(launcher.paths, instance.id), share_of(instance).branch, "icon.png");
+    PackContent out = pack_content(launcher, request, stop);
     // The names are kept also while the pack has no news or icon: whoever takes it over reads these files as such.
     out.leave_out(
         [](const std::string& path) { return is_beside_pack(path) || path == news_file_name || path == "icon.png"; });

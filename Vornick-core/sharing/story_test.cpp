@@ -231,8 +231,8 @@ struct SharingStory : Packs {
         if (path != plain(path) && provided(author, plain(path))) return;  // it is no part of a pack
         const bool in = author.left_out.contains(word);
         story.tell(author.name + (in ? " ticks " : " leaves out ") + path);
-        for (const auto& [at, bytes] : files_below(author.game()))
-            if (word_in(bytes) == word) tick(author, at, in);
+        for (const auto& [file, bytes] : files_below(author.game()))  // there may be a build of their own beside it
+            if (word_in(bytes) == word) tick(author, file, in);
         if (in) author.left_out.erase(word);
         else author.left_out.insert(word);
     }
@@ -343,7 +343,8 @@ struct SharingStory : Packs {
     // The friend gets all that was published.
     void play(const PackShare& share) {
         story.tell("the friend plays");
-        if (!fs::exists(launcher.paths.instance_dir("f"))) create_packwiz_instance(launcher, {.name = "f", .url = share.pack_url});
+        if (!fs::exists(launcher.paths.instance_dir("f")))
+            create_packwiz_instance(launcher, {.name = "f", .url = share.pack_url});
         sync_modpack(launcher, "f", SyncMode::update, [](const LaunchProgress&) {}, {});
         Words got;
         for (const auto& [path, bytes] : tree("f")) got.insert(word_in(bytes));
@@ -430,7 +431,8 @@ struct SharingStory : Packs {
         const base::ZipFile zip(archive);
         for (const auto& entry : zip.entries()) {
             const std::string word = word_in(entry.name + zip.read(entry.name).value_or(""));
-            Story::expect(!author.left_out.contains(word), word + " is in the export");
+            // The other author may have published it: then this one has it, too.
+            Story::expect(!author.left_out.contains(word) || published().contains(word), word + " is in the export");
         }
         fs::remove(archive);
     }
