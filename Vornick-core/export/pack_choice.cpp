@@ -229,6 +229,12 @@ PackPart PackChoice::part(const OfferedFile& file) const {
     return is_taken || is_known_as(&KnownFile::published) ? PackPart::in_doubt : PackPart::left_out;
 }
 
+PackChoice Offer::choice(ExportSelection selection) const {
+    for (auto* list : {&selection.mods, &selection.files, &selection.known_mods})
+        std::erase_if(*list, [&](const std::string& name) { return replaced.contains(name); });
+    return {std::move(selection), files, known};
+}
+
 Offer offered_files(const Launcher& launcher, const std::string& instance_id, const ExportSelection& selection) {
     return with_io_errors([&] {
         const Configs saved = export_configs(launcher.paths, instance_id);
@@ -246,10 +252,13 @@ Offer offered_files(const Launcher& launcher, const std::string& instance_id, co
         std::map<std::string, SeenFile> seen;
         for (const OfferedFile& file : out.files) seen.emplace(file.name, see(file, out.known));
         out.known = change_record<KnownFiles>(record, [&](KnownFiles& known) {
+            const KnownFiles before = known;
             look_again(known, seen, [&](const std::string& name) {
                 return fs::exists(game_folder / name) ||
                        fs::exists(game_folder / (name + std::string(packwiz::off_ending)));
             });
+            for (const auto& [name, file] : before)
+                if (!file.in_doubt && known.contains(name) && known.at(name).in_doubt) out.replaced.insert(name);
             if (is_damaged)  // nobody knows what was private
                 for (auto& [name, file] : known) file.in_doubt = true;
             return known;

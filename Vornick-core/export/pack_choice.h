@@ -51,8 +51,9 @@ struct Offer {
     std::vector<InstalledMod> content;
     std::vector<OfferedFile> files;  // content that is on, and what lies in chosen and usual folders
     KnownFiles known;
+    PathSet replaced;  // by what may be private: choices named what was there before
 
-    PackChoice choice(const ExportSelection& selection) const { return {selection, files, known}; }
+    PackChoice choice(ExportSelection) const;
 };
 
 // Looks at the instance's files, for this selection and the saved ones, and brings the records of both up to date.

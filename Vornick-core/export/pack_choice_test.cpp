@@ -90,8 +90,12 @@ TEST_CASE_FIXTURE(Choices, "a private file stays so wherever it goes, and its co
     CHECK(pack() == "scripts/open.zs");
     write("a", "mods/own.jar", "another build");
     CHECK(pack() == "scripts/open.zs");
+    const auto by_name = [&] { return pack(export_configs(launcher.paths, "a").at(0).selection); };
+    save_export_config(launcher, "a", {.selection = {.files = {"scripts/open.zs"}}});
+    CHECK(by_name() == "scripts/open.zs");
     write("a", "scripts/open.zs", "private and edited");  // over a file that is in the pack
     CHECK(pack() == "scripts/open.zs?");
+    CHECK(by_name() == "");
 }
 
 TEST_CASE_FIXTURE(Choices, "a choice holds for what there will be, and other choices do not change it") {
