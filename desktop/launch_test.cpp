@@ -275,10 +275,9 @@ TEST_CASE_FIXTURE(Games, "the page hears why a game did not start") {
     };
 
     edit("a", [](Instance& a) { a.java_path = "/no/such/java"; });
-    CHECK(launched() ==
-          end("a", "null",
-              R"("the launcher process failed: failed to spawn game process: No such file or directory",)"
-              R"("error_code":"no-java")"));
+    CHECK(launched() == end("a", "null",
+                            R"("the launcher process failed: failed to spawn game process: No such file or directory",)"
+                            R"("error_code":"no-java")"));
     edit("a", [](Instance& a) { a.minecraft_version = "1.99"; });
     CHECK(
         launched() ==

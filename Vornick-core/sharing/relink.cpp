@@ -72,9 +72,8 @@ PublishedPack take_published_state(const git::Clone& clone, PackShare& share) {
     if (version.empty()) return {std::move(shared.config), {}};
     Digests digests;
     for (const auto& [path, id] : clone.file_ids())
-        clone.read(path, [&](std::string_view bytes) {
-            digests[path] = base::hex_digest(base::DigestKind::sha256, bytes);
-        });
+        clone.read(path,
+                   [&](std::string_view bytes) { digests[path] = base::hex_digest(base::DigestKind::sha256, bytes); });
     share.last_published = base::now();
     share.published_version = version;
     share.published_index_hash = digests["index.toml"];
