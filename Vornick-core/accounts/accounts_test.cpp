@@ -282,16 +282,21 @@ TEST_CASE("a sign-in reports its code and then the accounts") {
     CHECK(f.accounts.list().selected == player);
     CHECK(f.accounts.refreshed_session(player).username == "PlayerOne");
 
-    f.server.serve("/mc-services/minecraft/profile", {.status = 404});
-    sign_in.start(std::ref(reports));
-    CHECK(reports.wait_for(4)[3] ==
-          R"({"phase":"error","message":"authentication failed: does not own the game","code":"no-game"})");
+    const std::pair<int, const char*> refusals[] = {
+        {404, R"({"phase":"error","message":"authentication failed: does not own the game","code":"no-game"})"},
+        {503, R"({"phase":"error","message":"authentication failed: invalid status: 503","code":"busy"})"}};
+    for (std::size_t count = 4; const auto& [status, told] : refusals) {
+        f.server.serve("/mc-services/minecraft/profile", {.status = status});
+        sign_in.start(std::ref(reports));
+        CHECK(reports.wait_for(count).back() == told);
+        count += 2;
+    }
 
     std::string services = f.server.services();
     services.replace(services.find("\"stand-in\""), 10, "\"\"");
     base::use_services(services);
     sign_in.start(std::ref(reports));
-    CHECK(reports.wait_for(5)[4].find("without a Microsoft application id") != std::string::npos);
+    CHECK(reports.wait_for(7)[6].find("without a Microsoft application id") != std::string::npos);
 }
 
 TEST_CASE("a newer sign-in ends the older one, of which nothing more is heard") {

@@ -33,7 +33,7 @@ void throw_refusal(const msa::AuthError& error) {
         throw SignInNeeded("Your Microsoft session has expired — please sign in again.");
     throw AuthError("Couldn't reach Microsoft to refresh your session (" + std::string(error.what()) +
                         "). Check your connection and try again.",
-                    error.status() ? http::refusal_code(error.status()) : "offline-microsoft");
+                    error.status() ? error.code() : "offline-microsoft");
 }
 
 // Asks Minecraft, which takes few logins in a row but any number of such questions. Without an answer the clock counts.

@@ -77,6 +77,6 @@ test('an address without a pack is explained', async (t) => {
   const server = await servePack(t)
   const app = await startLauncher(t, { args: [`vornick://install?pack_url=${encodeURIComponent(`${server}/none.toml`)}`], welcome: true })
   await app.use('Install')
-  await app.waitFor('[role=alert]', 'There is nothing at this address any more')
+  await app.waitFor('[role=alert]', 'This is no longer there')
   await app.waitFor('[role=alert]', '404 Not Found')
 })

@@ -1,5 +1,6 @@
 #include "tillvane/msa/error.h"
 
+#include "base/http.h"
 #include "tillvane/error.h"
 
 namespace tillvane::msa {
@@ -28,11 +29,11 @@ const Form& form(AuthError::Kind kind) { return forms[static_cast<std::size_t>(k
 
 }  // namespace
 
-AuthError::AuthError(Kind kind, const std::string& text)
-    : base::Error(form(kind).sentence + text, form(kind).code), kind_(kind), text_(text) {}
+AuthError::AuthError(Kind kind, const std::string& text, std::string_view code)
+    : base::Error(form(kind).sentence + text, code.empty() ? form(kind).code : code), kind_(kind), text_(text) {}
 
 AuthError AuthError::invalid_status(int status) {
-    AuthError error(Kind::invalid_status, std::to_string(status));
+    AuthError error(Kind::invalid_status, std::to_string(status), http::refusal_code(status));
     error.status_ = status;
     return error;
 }

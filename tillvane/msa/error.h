@@ -3,6 +3,7 @@
 #include "base/error.h"
 
 #include <string>
+#include <string_view>
 
 namespace tillvane::msa {
 
@@ -20,7 +21,7 @@ public:
         internal,          // no reply, or one that cannot be read
     };
 
-    explicit AuthError(Kind, const std::string& text = {});
+    explicit AuthError(Kind, const std::string& text = {}, std::string_view code = {});
     static AuthError invalid_status(int status);
 
     Kind kind() const { return kind_; }
