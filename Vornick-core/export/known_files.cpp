@@ -63,6 +63,11 @@ bool is_same(const Signs& signs, const Signs& other, bool by_name) {
 
 void look_again(KnownFiles& known, const std::map<std::string, SeenFile>& seen,
                 const std::function<bool(const std::string&)>& exists) {
+    // What was gone the last time has been found again by now, or never will.
+    std::erase_if(known, [](const auto& entry) {
+        const KnownFile& file = entry.second;
+        return !file.there && !file.left_out && !file.in_doubt && !file.published;
+    });
     std::multimap<std::string, std::string> by_sign;  // what may have become one of the new files
     std::set<std::string> gone;
     for (auto& [name, file] : known) {

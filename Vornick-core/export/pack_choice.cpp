@@ -336,8 +336,8 @@ ExportSelection take_over(const Launcher& launcher, const std::string& instance_
     KnownFiles now = offer.known;
     for (const OfferedFile& file : offer.files) {
         KnownFile& known = now[file.name];
-        const bool was_taken = mine.part(file) == PackPart::included,
-                   is_taken = wanted.part(file) != PackPart::left_out;
+        const PackPart before = mine.part(file);
+        const bool was_taken = before == PackPart::included, is_taken = wanted.part(file) != PackPart::left_out;
         const bool is_public = published.contains(file.name);
         if (is_public && known.published && known.left_out && !was_taken) {
             // The player took it out, and friends still have it.
@@ -347,7 +347,7 @@ ExportSelection take_over(const Launcher& launcher, const std::string& instance_
                                                 : digest == known_digest(base::DigestKind::sha256, file.found.file);
             known.in_doubt = !is_same && !was_taken;
             known.left_out = false;
-        } else if (known.published || (is_taken && !was_taken)) {
+        } else if (known.published || (is_taken && before == PackPart::left_out)) {
             // Another computer took it out, or it comes in by that computer's choice alone.
             (known.published || is_usual(file.name) ? known.left_out : known.in_doubt) = true;
         } else if (has_own && was_taken && (known.left_out || !is_taken)) {

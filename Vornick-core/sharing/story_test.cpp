@@ -31,9 +31,10 @@ std::string plain(const std::string& path) {
 
 // One thing that an author has: a mod, a script, a setting. It keeps its word in its bytes whatever its file is called.
 std::string word_in(const std::string& text) {
-    const std::size_t start = text.find("word-");
-    const std::size_t end = start == text.npos ? text.npos : text.find_first_not_of("0123456789", start + 5);
-    return start == text.npos || end == start + 5 ? "" : text.substr(start, end - start);
+    for (std::size_t start = 0; (start = text.find("word-", start)) != text.npos; start += 5)
+        if (const std::size_t end = text.find_first_not_of("0123456789", start + 5); end != start + 5)
+            return text.substr(start, end - start);
+    return "";
 }
 
 TEST_CASE("does one thing to a shared pack for another test, whose disk fails" * doctest::skip()) {
@@ -65,7 +66,8 @@ struct Author {
     std::string name;
     fs::path folder;
     Launcher launcher{folder};
-    Words left_out = {};   // what they keep to themselves
+    Words left_out = {};                          // what they keep to themselves
+    std::map<std::string, Words> kept_from = {};  // the same of what each other setup is without
     Words taken_out = {};  // what they removed or switched off since they last had all of the pack
     bool follows = false;  // has all that the repository holds
 
@@ -88,6 +90,13 @@ struct SharingStory : Packs {
         for (Author& author : authors) {
             author.launcher.paths.ensure_base();
             author.launcher.set_session_git_token(GitHost::github, testing::GitHosts::token);
+            if (!has_pack && story.happens(30)) {
+                story.tell(author.name + " installs a pack");
+                has_pack = true;
+                install_modpack(author.launcher, publish_pack_beneath(), {}, [](const Instance&) {}, progress(), {});
+                author.launcher.instances.change("a", [](Instance& now) { now.modpack_locked = false; });
+                continue;
+            }
             author.launcher.instances.create({.id = "a",
                                               .name = "My Pack",
                                               .minecraft_version = "1.20.1",
@@ -118,15 +127,27 @@ struct SharingStory : Packs {
         return testing::make_zip({{"fabric.mod.json", R"({"schemaVersion":1,"id":")" + word + R"(","version":"1"})"},
                                   {word + ".txt", build}});
     }
-    void publish_mod(const std::string& word, const std::string& type = "") {
+    PublishedFile publish_mod(const std::string& word, const std::string& type = "") {
         if (!type.empty()) types[word] = type;
         const std::string number = std::to_string(++versions[word]);
-        content.publish("modrinth", {.title = word,
-                                     .type = types[word],
-                                     .files = {{.name = file_name(word, versions[word]),
-                                                .bytes = jar(word, "version " + number),
-                                                .version = number}},
-                                     .id = word});
+        return content
+            .publish("modrinth", {.title = word,
+                                  .type = types[word],
+                                  .files = {{.name = file_name(word, versions[word]),
+                                             .bytes = jar(word, "version " + number),
+                                             .version = number}},
+                                  .id = word})
+            .files.back();
+    }
+    // What an author began with, with newer mods each time.
+    PackVersion publish_pack_beneath() {
+        if (pack_words.empty())
+            for (int i = 0; i < 4; ++i) pack_words.push_back(new_word());
+        testing::PackArchive pack{.provider = "modrinth", .name = "a", .version = std::to_string(++pack_version)};
+        for (int i = 0; i < 2; ++i) pack.files.push_back(publish_mod(pack_words[i], "mod"));
+        pack.overrides = {{"scripts/" + pack_words[2] + ".txt", pack_words[2] + " v" + pack.version},
+                          {"mods/" + file_name(pack_words[3], pack_version), jar(pack_words[3], pack.version)}};
+        return publish_pack(pack, "beneath");
     }
     static void write(const fs::path& file, const std::string& bytes) {
         base::create_folders(file.parent_path());
@@ -147,7 +168,7 @@ struct SharingStory : Packs {
         } else if (what == "own mod") {
             write(author.game() / "mods" / file_name(word, 1), jar(word, "own"));
         } else {
-            const std::string folder = what == "script" ? story.any_of<std::string>({"scripts/", "scripts/deep/er/"})
+            const std::string folder = what == "script"    ? story.any_of<std::string>({"scripts/", "scripts/deep/er/"})
                                        : what == "setting" ? story.any_of<std::string>({"config/", "config/deep/er/"})
                                                            : "resourcepacks/";
             write(author.game() / (folder + word + ".txt"), word);
@@ -191,6 +212,7 @@ struct SharingStory : Packs {
                 author.taken_out.insert(word);
                 break;
             case 4:
+                if (is_managed(author, plain(path))) break;
                 story.tell(author.name + " removes " + path);
                 if (is_content(path)) remove_content(author.launcher, "a", plain(path));
                 else fs::remove(file);
@@ -198,8 +220,8 @@ struct SharingStory : Packs {
                 break;
             case 5: {  // a copy of one in the place of another
                 const auto& [other, there] = *std::next(things.begin(), story.below(static_cast<int>(things.size())));
-                if (plain(there).ends_with(".jar") != is_jar || there == path || is_content(path) != is_content(there) ||
-                    (is_content(there) && provided(author, plain(there))) ||
+                if (plain(there).ends_with(".jar") != is_jar || there == path ||
+                    is_content(path) != is_content(there) || (is_content(there) && provided(author, plain(there))) ||
                     (author.left_out.contains(other) && !published().contains(word)))  // its place stays private
                     break;
                 story.tell(author.name + " puts a copy of " + path + " in the place of " + there);
@@ -221,6 +243,11 @@ struct SharingStory : Packs {
         return std::ranges::any_of(mods, [&](const InstalledMod& mod) { return mod.path == path && mod.provider(); });
     }
 
+    static bool is_managed(const Author& author, const std::string& path) {
+        const auto mods = list_mods(author.launcher, "a");
+        return std::ranges::any_of(mods, [&](const InstalledMod& mod) { return mod.path == path && mod.managed; });
+    }
+
     // --- What they choose ---
 
     // As the page does: the setup of the next publication, without this file, or with it.
@@ -230,11 +257,20 @@ struct SharingStory : Packs {
         const auto& [word, path] = *std::next(things.begin(), story.below(static_cast<int>(things.size())));
         if (path != plain(path) && provided(author, plain(path))) return;  // it is no part of a pack
         const bool in = author.left_out.contains(word);
+        if (!in && path.starts_with("config/") && !chooses_settings(author)) return;  // nor was it in
         story.tell(author.name + (in ? " ticks " : " leaves out ") + path);
-        for (const auto& [file, bytes] : files_below(author.game()))  // there may be a build of their own beside it
-            if (word_in(bytes) == word) tick(author, file, in);
+        for (const auto& [at, bytes] : files_below(author.game()))  // there may be a build of their own beside it
+            if (word_in(bytes) == word) tick(author, at, in);
+        if (in)
+            for (auto& [id, words] : author.kept_from) words.erase(word);
         if (in) author.left_out.erase(word);
         else author.left_out.insert(word);
+    }
+    static bool chooses_settings(const Author& author) {
+        const auto configs = export_configs(author.launcher.paths, "a");
+        return std::ranges::any_of(configs, [](const ExportConfig& config) {
+            return config.id == "share" && std::ranges::count(config.selection.files, "config") > 0;
+        });
     }
     void tick(Author& author, const std::string& path, bool in);
 
@@ -258,6 +294,7 @@ struct SharingStory : Packs {
     // Those that friends are to have.
     Words published_things() const {
         Words out;
+        if (repository.empty()) return out;
         for (const auto& [path, bytes] : hosts.files("github", repository))
             if (is_content(path) || path.starts_with("scripts/") || path.starts_with("config/"))
                 out.insert(word_in(path.ends_with(".toml") ? path + bytes : bytes));
@@ -283,12 +320,12 @@ struct SharingStory : Packs {
 
     void publish(Author& author) {
         if (!repository.empty() && !author.launcher.instances.get("a").share) return relink(author);
-        const Words before = published();
+        const Words before = published(), had = published_things();
         std::vector<std::string> agreed;
         bool replace = false;
         if (story.happens(15) && author.launcher.instances.get("a").share) {
             run(author, "publishes", last_agreed[author.name], 100);
-            check(author, before);
+            check(author, before, had);
             return;
         }
         story.tell(author.name + " publishes");
@@ -324,7 +361,7 @@ struct SharingStory : Packs {
         author.follows = true;
         for (Author& other : authors)
             if (&other != &author) other.follows = false;
-        check(author, before);
+        check(author, before, had);
         const Words now = published();
         for (const auto& [word, path] : author.things())
             Story::expect(path != plain(path) || path.starts_with("config/") || author.left_out.contains(word) ||
@@ -335,7 +372,8 @@ struct SharingStory : Packs {
         if (story.happens(20)) {
             const PublishResult again =
                 Vornick_core::publish_pack(author.launcher, {.instance_id = "a"}, [](const auto&) {});
-            Story::expect(again.personal.empty() && !again.newer, "asks again about " + (again.personal.empty() ? "" : again.personal.front()));
+            Story::expect(again.personal.empty() && !again.newer,
+                          "asks again about " + (again.personal.empty() ? "" : again.personal.front()));
         }
         if (story.happens(60)) play(*author.launcher.instances.get("a").share);
     }
@@ -352,12 +390,13 @@ struct SharingStory : Packs {
             Story::expect(got.contains(word), "the friend did not get " + word);
     }
 
-    void check(const Author& author, const Words& before) const {
+    void check(const Author& author, const Words& before, const Words& had) const {
         const Words now = published();
         for (const std::string& word : now)
             Story::expect(before.contains(word) || !author.left_out.contains(word), word + " is public");
-        for (const std::string& word : before)
-            Story::expect(now.contains(word) || author.left_out.contains(word) || author.taken_out.contains(word),
+        const Words has = published_things();
+        for (const std::string& word : had)
+            Story::expect(has.contains(word) || author.left_out.contains(word) || author.taken_out.contains(word),
                           "friends lost " + word);
     }
 
@@ -369,7 +408,7 @@ struct SharingStory : Packs {
         author.follows = ended;
         if (!ended) return;
         const auto things = author.things();
-        for (const std::string& word : before)
+        for (const std::string& word : published_things())
             Story::expect(things.contains(word) || author.left_out.contains(word), "did not get " + word);
         author.taken_out.clear();
     }
@@ -397,6 +436,7 @@ struct SharingStory : Packs {
             return;
         }
         story.tell(author.name + " makes " + id);
+        author.kept_from[id] = author.left_out;
         ExportSelection usual = default_selection(author.launcher, "a");
         save_export_config(author.launcher, "a",
                            {.id = id, .name = id, .pack_name = id, .version = "1", .selection = std::move(usual)});
@@ -405,12 +445,19 @@ struct SharingStory : Packs {
     // All of the folder, as older launchers and other computers say it.
     void choose_settings(Author& author) {
         ExportConfig config = share_config(author.launcher, author.launcher.instances.get("a"), "");
-        if (std::ranges::count(config.selection.files, "config")) return;
+        if (chooses_settings(author)) return;
         story.tell(author.name + " chooses the folder config");
         for (const auto& [word, path] : author.things())
-            if (path.starts_with("config/") && author.left_out.contains(word)) config.selection.known_mods.push_back(path);
+            if (path.starts_with("config/") && author.left_out.contains(word))
+                config.selection.known_mods.push_back(path);
         config.selection.files.push_back("config");
         save_export_config(author.launcher, "a", config);
+    }
+
+    void update_beneath(Author& author) {
+        story.tell(author.name + " updates the pack beneath");
+        publish_pack_beneath();
+        update_modpack(author.launcher, "a", {}, {}, progress(), {});
     }
 
     void damage(Author& author) {
@@ -432,7 +479,9 @@ struct SharingStory : Packs {
         for (const auto& entry : zip.entries()) {
             const std::string word = word_in(entry.name + zip.read(entry.name).value_or(""));
             // The other author may have published it: then this one has it, too.
-            Story::expect(!author.left_out.contains(word) || published().contains(word), word + " is in the export");
+            Story::expect(
+                !(id == "share" ? author.left_out : author.kept_from[id]).contains(word) || published().contains(word),
+                word + " is in the export");
         }
         fs::remove(archive);
     }
@@ -449,6 +498,9 @@ struct SharingStory : Packs {
             else if (what < 94) relink(author);
             else if (what < 95) disconnect(author);
             else if (what < 96) damage(author);
+            else if (has_pack && !std::holds_alternative<NoPack>(author.launcher.instances.get("a").pack) &&
+                     story.happens(50))
+                update_beneath(author);
             else if (what < 97) choose_settings(author);
             else if (what < 98) make_setup(author);
             else export_it(author);
@@ -463,7 +515,9 @@ struct SharingStory : Packs {
     std::map<std::string, std::string> last_agreed;
     std::map<std::string, int> versions;
     std::map<std::string, std::string> types;
-    int words = 0, edits = 0;
+    std::vector<std::string> pack_words;
+    int words = 0, edits = 0, pack_version = 0;
+    bool has_pack = false;
 };
 
 // What the page sends: what was ticked and what was not, beside what the core told it.
@@ -481,7 +535,8 @@ void SharingStory::tick(Author& author, const std::string& path, bool in) {
         if (has_provider || !is_in) selection.known_mods.push_back(plain(file));
     };
     for (const ExportTreeMod& mod : tree.mods)
-        if (mod.enabled) say(mod.path, mod.path == path ? in : mod.part == PackPart::included, true);
+        if (mod.enabled && (mod.path == path || mod.part != PackPart::in_doubt))
+            say(mod.path, mod.path == path ? in : mod.part == PackPart::included, true);
     const auto say_all = [&](const auto& self, const ExportNode& node, bool is_chosen) -> void {
         is_chosen = is_chosen || node.default_selected || std::ranges::count(selection.files, node.rel_path) > 0;
         for (const ExportNode& child : node.children) self(self, child, is_chosen);
