@@ -8,6 +8,7 @@ import { Dialog } from '../../ui/Dialog'
 import { SearchField } from '../../ui/SearchField'
 import { EmptyState } from '../../ui/states'
 import { CopyAnythingButton } from '../../ui/CopyButton'
+import { tellsOldJava } from './log'
 import { LogLines } from './LogLines'
 import { useLog, useSearch } from './useLog'
 
@@ -80,6 +81,7 @@ export function LogViewer({ instanceId, instanceName, live, exitCode, uploading,
       {exitCode !== undefined && !live && (
         <p role="status" className="shrink-0 border-b border-danger/35 bg-danger/10 px-5 py-2 text-sm text-danger">
           {t('logViewer.crashed', { code: exitCode })}
+          {log && tellsOldJava(log) && <span className="block">{t('logViewer.oldJava')}</span>}
         </p>
       )}
       {!log ? (

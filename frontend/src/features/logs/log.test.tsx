@@ -3,7 +3,9 @@ import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { deferred, stubNative } from '../../../dev/stubNative'
 import type { LogTail } from '../../native/records'
+import { showPage } from '../../../dev/testPage'
 import { levelOf, LogSearch, LogText } from './log'
+import { LogViewer } from './LogViewer'
 import { useLog } from './useLog'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
@@ -67,4 +69,14 @@ test('a late answer does not show under another instance', async () => {
   await vi.waitFor(() => expect(place.textContent).toBe('of b'))
   await act(async () => late.resolve({ content: 'of a\n', offset: 5, reset: false }))
   expect(place.textContent).toBe('of b')
+})
+
+test.each([
+  ['java.lang.UnsupportedClassVersionError: net/minecraft/client/main/Main', /^Crashed \(exit code 1\)The chosen Java is too old/],
+  ['java.lang.NullPointerException', /^Crashed \(exit code 1\)$/],
+])('a crash with %s is told in words', async (line, told) => {
+  stubNative({ tail_log: ({ offset }) => ({ content: offset ? '' : `Error: ${line}\n`, offset: 5, reset: false }) })
+  await showPage(<LogViewer instanceId="a" instanceName="A" live={false} exitCode={1} uploading={false} onUpload={() => {}} onClose={() => {}} />)
+  await act(() => new Promise(done => setTimeout(done, 100))) // the log comes in pieces
+  expect(document.querySelector('[role=status]')!.textContent).toMatch(told)
 })

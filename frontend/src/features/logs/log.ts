@@ -89,3 +89,7 @@ export class LogSearch {
     this.ended = this.next === lines.length
   }
 }
+
+/** Whether Java could not read the game's classes, which it says at once. */
+export const tellsOldJava = ({ lines }: LogText) =>
+  lines.slice(0, 200).some(line => line.includes('java.lang.UnsupportedClassVersionError'))
