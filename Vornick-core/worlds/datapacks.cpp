@@ -143,8 +143,10 @@ void set_datapack_enabled(const fs::path& saves, const std::string& world, const
     std::error_code gone;
     if (target == filename || !fs::exists(folder / filename, gone)) return;
     // An older copy, or one that the player edited, may have the name.
-    if (!enabled && fs::exists(folder / target, gone))
+    if (fs::exists(folder / target, gone)) {
+        if (enabled) throw CoreError("Another datapack is called " + target + ". Switch that off first.");
         with_io_errors([&] { packwiz::ContentFolder(folder).step_aside(target); });
+    }
     move(folder / filename, folder / target);
 
     // The game loads every folder with a "pack.mcmeta", whatever the folder's name.

@@ -58,7 +58,7 @@ TEST_CASE("datapacks are switched off and on by their names") {
     CHECK(base::read_file(world.datapacks / "a.zip.disabled") == "a");
 
     world.write("a.zip", "newer");
-    CHECK_THROWS_AS(set("a.zip.disabled", true), IoError);
+    CHECK_THROWS_WITH(set("a.zip.disabled", true), "Another datapack is called a.zip. Switch that off first.");
     set("a.zip", false);
     CHECK(base::read_file(world.datapacks / "a.zip.disabled") == "newer");
     CHECK(base::read_file(world.datapacks / "a (2).zip.disabled") == "a");
