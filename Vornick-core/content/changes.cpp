@@ -52,7 +52,7 @@ void forget(const Launcher& launcher, const std::string& instance_id, const std:
 void switch_off(const ContentFolder& content, const ContentRecords& records, const std::string& path) {
     std::error_code missing;
     if (content.switch_off(path) || !fs::exists(content.plain(path), missing)) return;
-    const std::string off = path + std::string(packwiz::off_ending);
+    const std::string off = packwiz::when_off(path);
     if (records.pack_lists(path)) content.step_aside(off);
     else keep_own(content, records, path, off);
     if (!ContentFolder::remove(content.plain(off))) throw failed_on(content.plain(off));
@@ -86,8 +86,7 @@ void set_content_enabled(const Launcher& launcher, const std::string& instance_i
     with_io_errors([&] {
         if (enabled) {
             if (!shared && content.has_file(path)) return;  // what is off beside it stays
-            if (shared && content.has_file(path + std::string(packwiz::off_ending)))
-                keep_own(content, records, path, path);
+            if (shared && content.has_file(packwiz::when_off(path))) keep_own(content, records, path, path);
             if (content.switch_on(path) && shared) forget(launcher, instance_id, path);
         } else if (shared) {
             if (!replace_own(content, records, path)) throw failed_on(content.plain(path));
@@ -136,7 +135,7 @@ void remove_content(const Launcher& launcher, const std::string& instance_id, co
     const ContentRecords records = content_records(launcher, instance_id);
     if (records.pack_lists(path) && !records.is_own(path)) throw ModpackError("Modpack content can't be removed");
     std::vector<std::string> locations = {path};
-    if (!records.pack_lists(path)) locations.push_back(path + std::string(packwiz::off_ending));
+    if (!records.pack_lists(path)) locations.push_back(packwiz::when_off(path));
     for (const std::string& location : locations)
         if (!can_be_fetched(content, records, path, location)) base::move_to_trash(content.plain(location), how);
     with_io_errors([&] {

@@ -105,7 +105,7 @@ public:
         }
         return {.item = one.item,
                 .staged = (fs::path(path).parent_path() / one.file.path().filename()).string(),
-                .location = stays_off ? path + std::string(packwiz::off_ending) : path,
+                .location = stays_off ? packwiz::when_off(path) : path,
                 .making_way = {making_way.begin(), making_way.end()}};
     }
 
@@ -145,7 +145,7 @@ private:
     bool is_off(const ProjectRef& project) const {
         const auto old = std::ranges::find_if(records_.own, [&](const UserItem& item) { return is_of(item, project); });
         if (old == records_.own.end()) return false;
-        const std::string &path = old->path, off = path + std::string(packwiz::off_ending);
+        const std::string &path = old->path, off = packwiz::when_off(path);
         if (!fs::exists(content_.plain(path))) return true;
         return !records_.pack_lists(path) && can_be_fetched(content_, records_, path, off) &&
                !can_be_fetched(content_, records_, path, path);
@@ -161,7 +161,7 @@ private:
 
     // False when the file was lost on the way.
     bool bring(const Arrival& arrival) const {
-        const std::string &path = arrival.item.path, off = path + std::string(packwiz::off_ending);
+        const std::string &path = arrival.item.path, off = packwiz::when_off(path);
         const fs::path staged = content_.plain(arrival.staged), target = content_.plain(arrival.location);
         if (content_.has_file(arrival.staged)) {
             if (is_packs(path)) take_away(path);
@@ -197,7 +197,7 @@ private:
         const bool was_off = arrival.location != arrival.item.path;
         bool is_gone = false;
         if (was_off && !records_.pack_lists(path)) {
-            const std::string off = path + std::string(packwiz::off_ending);
+            const std::string off = packwiz::when_off(path);
             keep_own(content_, records_, path, off);
             is_gone = ContentFolder::remove(content_.plain(off));
         } else {

@@ -83,7 +83,7 @@ bool replace_own(const packwiz::ContentFolder& content, const ContentRecords& re
     using packwiz::ContentFolder;
     // The one that is off first: the other may step aside to its name.
     if (!records.pack_lists(path)) {
-        const std::string off = path + std::string(packwiz::off_ending);
+        const std::string off = packwiz::when_off(path);
         keep_own(content, records, path, off);
         if (!ContentFolder::remove(content.plain(off))) return false;
     }
@@ -106,7 +106,7 @@ void record_choices(const Launcher& launcher, const std::string& instance_id, co
     } catch (const ModpackError&) { return; }  // a damaged one knows no choices
     const packwiz::Manifest before = installed;
     for (auto& [path, file] : installed.files) {
-        const bool is_there = content.has_file(path + std::string(packwiz::off_ending));
+        const bool is_there = content.has_file(packwiz::when_off(path));
         const bool stays_off = file.off && !content.has_file(path) && (is_there || gone == Gone::stay_off);
         file.off = stays_off || switched_off.contains(path);
     }

@@ -32,7 +32,7 @@ std::optional<std::string> PackFiles::find(const ContentFolder& content, const s
     if (listed == listed_.end() || !ContentFolder::accepts(path)) return std::nullopt;
     static const FileRecord unknown;
     const FileRecord& record = listed->second ? *listed->second : unknown;
-    const std::string off = path + std::string(off_ending);
+    const std::string off = when_off(path);
     const bool in_plain = !is_own(path) && content.has_file(path);
     if (lists(off) || !content.has_file(off)) return in_plain ? std::optional(path) : std::nullopt;
     const std::optional<bool> fits = record.fits(content.plain(off));

@@ -19,6 +19,7 @@ inline constexpr std::string_view off_ending = ".disabled";
 constexpr std::string_view when_on(std::string_view path) {
     return path.ends_with(off_ending) ? path.substr(0, path.size() - off_ending.size()) : path;
 }
+inline std::string when_off(const std::string& path) { return path + std::string(off_ending); }  // of "mods/a.jar"
 
 // "saves/My World" of a file in that world.
 std::optional<std::string> world_of(std::string_view path);

@@ -30,7 +30,7 @@ Known recognise(const std::vector<Part>& parts, const std::vector<PartAnswer>& a
     Likeness installed(signs), answered(std::move(signs));
     const auto add_installed = [&](const auto& file) {
         if (installed.add(0, signs_of(file)) || !ContentFolder::accepts(file.path)) return;
-        for (const std::string& location : {file.path, file.path + std::string(off_ending)})
+        for (const std::string& location : {file.path, when_off(file.path)})
             installed.add(0, signs_in(last.game_folder / location));
     };
     std::ranges::for_each(last.record.mods, add_installed);

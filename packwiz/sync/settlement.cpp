@@ -5,8 +5,8 @@
 #include "packwiz/format/address.h"
 #include "packwiz/hash.h"
 #include "packwiz/parallel.h"
+#include "packwiz/sync/last_installation.h"
 #include "packwiz/sync/mod_ids.h"
-#include "packwiz/sync/pack_files.h"
 #include "packwiz/sync/successors.h"
 
 #include <algorithm>
@@ -21,8 +21,6 @@ using State = PlannedFile::State;
 
 const std::string mods_folder = "mods/";
 
-std::string off(const std::string& path) { return path + std::string(off_ending); }
-
 // Worlds that came with the pack, be they still there or not.
 std::set<std::string> worlds_of(const Manifest& record) {
     std::set<std::string> worlds(record.worlds.begin(), record.worlds.end());
@@ -31,80 +29,9 @@ std::set<std::string> worlds_of(const Manifest& record) {
     return worlds;
 }
 
-// What both steps know of the last version.
-class Past {
-public:
-    // `staging`: where the new files are, once they have arrived.
-    Past(const std::vector<Planned>& plan, const Manifest& record, const UserContent& own, const ContentFolder& content,
-         const std::optional<fs::path>& staging = {})
-        : record(record), own(own), content(content), files(record, own), predecessors(plan.size()),
-          returning(plan.size()) {
-        std::set<std::string_view> planned_paths;
-        for (const Planned& planned : plan) planned_paths.insert(planned.path);
-        std::vector<const ManagedMod*> new_mods, old_mods;
-        std::vector<std::size_t> positions;
-        for (std::size_t i = 0; i < plan.size(); ++i) {
-            if (!plan[i].content || files.lists(plan[i].path)) continue;
-            new_mods.push_back(&*plan[i].content);
-            positions.push_back(i);
-        }
-        for (const ManagedMod& mod : record.mods)
-            if (!planned_paths.contains(mod.path) && find(mod.path)) old_mods.push_back(&mod);
-        const IdsOf ids_of = [&](const ManagedMod& mod) {
-            const auto& lies = find(mod.path);  // only an old one does
-            return mod_ids(lies ? content.plain(*lies) : *staging / staged_name(mod.path));
-        };
-        const auto found = packwiz::predecessors(new_mods, old_mods, staging ? ids_of : IdsOf());
-        for (std::size_t i = 0; i < found.size(); ++i) predecessors[positions[i]] = found[i];
-        std::vector<const ManagedMod*> resting;
-        for (const ManagedMod& mod : record.resting) resting.push_back(&mod);
-        const auto back = packwiz::predecessors(new_mods, resting, {});
-        for (std::size_t i = 0; i < back.size(); ++i) returning[positions[i]] = back[i];
-    }
-
-    bool player_has(const ManagedMod& mod) const {
-        return std::ranges::any_of(
-            own.items, [&](const UserItem& item) { return item.path == mod.path || same_project(mod, item); });
-    }
-
-    // Where the pack's last file of this path lies.
-    const std::optional<std::string>& find(const std::string& path) const {
-        const auto [known, is_new] = locations_.try_emplace(path);
-        if (is_new) known->second = files.find(content, path);
-        return known->second;
-    }
-
-    // Where a planned file lies or belongs. It is off where its last version was, and beside the player's own version.
-    std::string location(const Planned& planned, std::size_t i) const {
-        if (const auto& lies = find(planned.path)) return *lies;
-        if (files.lists(planned.path)) {
-            const FileRecord* const last = recorded(planned.path);
-            return files.is_own(planned.path) || (last && last->off) ? off(planned.path) : planned.path;
-        }
-        const ManagedMod* const last = predecessors[i];
-        const bool is_off = last ? find(last->path) == off(last->path) : returning[i] && !player_has(*planned.content);
-        return is_off ? off(planned.path) : planned.path;
-    }
-
-    const FileRecord* recorded(const std::string& path) const {
-        const auto file = record.files.find(path);
-        return file == record.files.end() ? nullptr : &file->second;
-    }
-
-    const Manifest& record;
-    const UserContent& own;
-    const ContentFolder& content;
-    const PackFiles files;
-    std::vector<const ManagedMod*> predecessors;  // of the planned files
-    std::vector<const ManagedMod*> returning;     // what they were when they left the pack, switched off
-
-private:
-    mutable std::map<std::string, std::optional<std::string>> locations_;
-};
-
 class Look {
 public:
-    Look(const Installation& to, const std::vector<Planned>& plan, const Past& past)
+    Look(const Installation& to, const std::vector<Planned>& plan, const LastInstallation& past)
         : to_(to), plan_(plan), past_(past), worlds_(worlds_of(past.record)), files_(plan.size()) {}
 
     std::vector<PlannedFile> look(const std::stop_token& stop) {
@@ -141,7 +68,7 @@ private:
         const bool is_unknown =
             !past_.record.was_installed() || (past_.files.is_own(planned.path) && !past_.predecessors[i]);
         if (planned.content && is_unknown && !past_.files.lists(planned.path) && !past_.content.has_file(planned.path))
-            file.location = off(planned.path);
+            file.location = when_off(planned.path);
         if (!past_.content.has_file(file.location)) return false;
         const FileRecord* const recorded = past_.recorded(planned.path);
         if (recorded) file.installed = recorded->installed;
@@ -176,7 +103,7 @@ private:
 
     const Installation& to_;
     const std::vector<Planned>& plan_;
-    const Past& past_;
+    const LastInstallation& past_;
     const std::set<std::string> worlds_;
     std::vector<PlannedFile> files_;
 };
@@ -184,7 +111,7 @@ private:
 class Settlement {
 public:
     Settlement(const Installation& to, const std::vector<Planned>& plan, const std::vector<PlannedFile>& files,
-               const Past& past, Manifest record)
+               const LastInstallation& past, Manifest record)
         : to_(to), plan_(plan), files_(files), past_(past) {
         for (const Planned& planned : plan) planned_paths_.insert(planned.path);
         moves_.before = past.record;
@@ -283,7 +210,7 @@ private:
             if (!same_path && !same_project(mod, item)) continue;
             moves_.disowned.push_back(item.path);
             if (same_path || !ContentFolder::accepts(item.path)) continue;
-            for (const std::string& location : {item.path, off(item.path)})
+            for (const std::string& location : {item.path, when_off(item.path)})
                 if (past_.content.has_file(location) && past_.find(item.path) != location &&
                     !planned_paths_.contains(location))
                     leave(item, location, mod.path);
@@ -373,7 +300,7 @@ private:
     const Installation& to_;
     const std::vector<Planned>& plan_;
     const std::vector<PlannedFile>& files_;
-    const Past& past_;
+    const LastInstallation& past_;
     std::set<std::string> planned_paths_;
     std::set<std::string> taken_;                // locations of the pack's files from now on
     std::vector<const Planned*> arriving_mods_;  // that will be on
@@ -392,14 +319,14 @@ std::string staged_name(const std::string& path) { return base::hex_digest(base:
 std::vector<PlannedFile> what_is_there(const Installation& to, const std::vector<Planned>& plan, const Manifest& old,
                                        const ContentFolder& content, const std::stop_token& stop) {
     const UserContent own = UserContent::load(to.place.user_content());
-    const Past past(plan, old, own, content);
+    const LastInstallation past(plan, old, own, content);
     return Look(to, plan, past).look(stop);
 }
 
 Transaction settle(const Installation& to, const std::vector<Planned>& plan, const std::vector<PlannedFile>& files,
                    const Manifest& old, Manifest record, const ContentFolder& content) {
     const UserContent own = UserContent::load(to.place.user_content());
-    const Past past(plan, old, own, content, to.place.staging());
+    const LastInstallation past(plan, old, own, content, to.place.staging());
     return Settlement(to, plan, files, past, std::move(record)).settle();
 }
 

@@ -87,7 +87,7 @@ private:
         packwiz::PartChoice choice{{}, {old_, place_.game_folder, packwiz::UserContent::load(place_.user_content())}};
         const packwiz::ContentFolder content(place_.game_folder, stop_);
         std::erase_if(choice.last.own.items, [&](const packwiz::UserItem& item) {
-            return !content.has_file(item.path) && !content.has_file(item.path + std::string(packwiz::off_ending));
+            return !content.has_file(item.path) && !content.has_file(packwiz::when_off(item.path));
         });
         if (what_.optional) choice.ids.emplace(what_.optional->begin(), what_.optional->end());
         return choice;

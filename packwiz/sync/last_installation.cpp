@@ -1,0 +1,66 @@
+#include "packwiz/sync/last_installation.h"
+
+#include "packwiz/sync/mod_ids.h"
+#include "packwiz/sync/settlement.h"
+#include "packwiz/sync/successors.h"
+
+#include <algorithm>
+#include <set>
+
+namespace packwiz {
+
+LastInstallation::LastInstallation(const std::vector<Planned>& plan, const Manifest& record, const UserContent& own,
+                                   const ContentFolder& content, const std::optional<base::fs::path>& staging)
+    : record(record), own(own), content(content), files(record, own), predecessors(plan.size()),
+      returning(plan.size()) {
+    std::set<std::string_view> planned_paths;
+    for (const Planned& planned : plan) planned_paths.insert(planned.path);
+    std::vector<const ManagedMod*> new_mods, old_mods;
+    std::vector<std::size_t> positions;
+    for (std::size_t i = 0; i < plan.size(); ++i) {
+        if (!plan[i].content || files.lists(plan[i].path)) continue;
+        new_mods.push_back(&*plan[i].content);
+        positions.push_back(i);
+    }
+    for (const ManagedMod& mod : record.mods)
+        if (!planned_paths.contains(mod.path) && find(mod.path)) old_mods.push_back(&mod);
+    const IdsOf ids_of = [&](const ManagedMod& mod) {
+        const auto& lies = find(mod.path);  // only an old one does
+        return mod_ids(lies ? content.plain(*lies) : *staging / staged_name(mod.path));
+    };
+    const auto found = packwiz::predecessors(new_mods, old_mods, staging ? ids_of : IdsOf());
+    for (std::size_t i = 0; i < found.size(); ++i) predecessors[positions[i]] = found[i];
+    std::vector<const ManagedMod*> resting;
+    for (const ManagedMod& mod : record.resting) resting.push_back(&mod);
+    const auto back = packwiz::predecessors(new_mods, resting, {});
+    for (std::size_t i = 0; i < back.size(); ++i) returning[positions[i]] = back[i];
+}
+
+bool LastInstallation::player_has(const ManagedMod& mod) const {
+    return std::ranges::any_of(own.items,
+                               [&](const UserItem& item) { return item.path == mod.path || same_project(mod, item); });
+}
+
+const std::optional<std::string>& LastInstallation::find(const std::string& path) const {
+    const auto [known, is_new] = locations_.try_emplace(path);
+    if (is_new) known->second = files.find(content, path);
+    return known->second;
+}
+
+std::string LastInstallation::location(const Planned& planned, std::size_t i) const {
+    if (const auto& lies = find(planned.path)) return *lies;
+    if (files.lists(planned.path)) {
+        const FileRecord* const last = recorded(planned.path);
+        return files.is_own(planned.path) || (last && last->off) ? when_off(planned.path) : planned.path;
+    }
+    const ManagedMod* const last = predecessors[i];
+    const bool is_off = last ? find(last->path) == when_off(last->path) : returning[i] && !player_has(*planned.content);
+    return is_off ? when_off(planned.path) : planned.path;
+}
+
+const FileRecord* LastInstallation::recorded(const std::string& path) const {
+    const auto file = record.files.find(path);
+    return file == record.files.end() ? nullptr : &file->second;
+}
+
+}  // namespace packwiz

@@ -1,0 +1,39 @@
+// What the last installation of a pack left, beside what is planned now.
+#pragma once
+
+#include "packwiz/sync/install.h"
+#include "packwiz/sync/pack_files.h"
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace packwiz {
+
+class LastInstallation {
+public:
+    // `staging`: where the new files are, once they have arrived.
+    LastInstallation(const std::vector<Planned>& plan, const Manifest&, const UserContent&, const ContentFolder&,
+                     const std::optional<base::fs::path>& staging = {});
+
+    bool player_has(const ManagedMod&) const;
+    // Where the pack's last file of this path lies.
+    const std::optional<std::string>& find(const std::string& path) const;
+    // Where the planned file of this number lies or belongs. It is off where its last version was, and beside the
+    // player's own version.
+    std::string location(const Planned&, std::size_t) const;
+    const FileRecord* recorded(const std::string& path) const;
+
+    const Manifest& record;
+    const UserContent& own;
+    const ContentFolder& content;
+    const PackFiles files;
+    std::vector<const ManagedMod*> predecessors;  // of the planned files
+    std::vector<const ManagedMod*> returning;     // what they were when they left the pack, switched off
+
+private:
+    mutable std::map<std::string, std::optional<std::string>> locations_;
+};
+
+}  // namespace packwiz
