@@ -11,6 +11,7 @@
 #include "tillvane/download/download.h"
 #include "tillvane/fabric/meta.h"
 #include "tillvane/forge/versions.h"
+#include "tillvane/installed_versions.h"
 #include "tillvane/loader_error.h"
 #include "tillvane/schema.h"
 
@@ -131,9 +132,8 @@ std::vector<LoaderVersionInfo> loader_versions(LoaderKind loader, const std::str
 }
 
 const LoaderVersionInfo* latest_loader(const std::vector<LoaderVersionInfo>& versions, bool stable) {
-    if (versions.empty()) return nullptr;
-    const auto found = std::ranges::find_if(versions, &LoaderVersionInfo::stable);
-    return stable && found != versions.end() ? &*found : &versions.front();
+    const auto found = tillvane::latest(versions, stable, &LoaderVersionInfo::stable);
+    return found == versions.end() ? nullptr : &*found;
 }
 
 namespace {

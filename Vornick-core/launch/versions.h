@@ -30,8 +30,7 @@ struct LoaderVersionInfo {
 std::vector<McVersion> minecraft_versions(bool include_snapshots, std::stop_token = {});
 std::vector<LoaderVersionInfo> loader_versions(LoaderKind, const std::string& game_version, std::stop_token = {});
 
-// What "latest stable" or "latest" means in a list that begins with the newest. Where there are only previews, they are
-// as good as stable. Null for an empty list.
+// As tillvane::latest(). Null for an empty list.
 const LoaderVersionInfo* latest_loader(const std::vector<LoaderVersionInfo>&, bool stable);
 
 // For a new instance: "stable" becomes the newest stable version there is now, so that the instance stays as it is.

@@ -73,13 +73,6 @@ static std::string choose_game(const Api& api, const Choice& wanted, std::stop_t
     throw LatestVersionNotFound(std::nullopt, stable);
 }
 
-// The newest one of a list that begins with it. Where there are only previews, they are as good as stable.
-template <class List, class IsStable>
-static auto latest(const List& versions, bool stable, IsStable is_stable) {
-    const auto found = std::ranges::find_if(versions, is_stable);
-    return stable && found != versions.end() ? found : versions.begin();
-}
-
 static std::string choose_loader(const Api& api, const Choice& wanted, const std::string& game,
                                  const std::vector<std::string>& installed, std::stop_token stop) {
     if (wanted.kind == Choice::Kind::name) return wanted.name;
