@@ -2,6 +2,7 @@
 
 #include "Vornick-core/error.h"
 #include "base/names.h"
+#include "base/text.h"
 
 namespace Vornick_core {
 namespace {
@@ -9,8 +10,6 @@ namespace {
 bool is_ascii_alphanumeric(char c) {
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
 }
-
-bool continues_character(char c) { return (c & 0xC0) == 0x80; }  // UTF-8
 
 }  // namespace
 
@@ -32,7 +31,7 @@ fs::path Paths::modpack_archive_cache(packwiz::Source provider, std::string_view
     std::string name = std::string(provider.name()) + '-';
     for (const char c : key) {
         if (is_ascii_alphanumeric(c) || c == '-') name += c;
-        else if (!continues_character(c)) name += '_';  // one for each character, not each byte
+        else if (!base::continues_letter(c)) name += '_';  // one for each character, not each byte
     }
     return modpack_cache_dir() / (name + ".zip");
 }

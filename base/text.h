@@ -18,4 +18,7 @@ std::string ascii_lower(std::string_view);    // A to Z alone
 std::string capitalize_first(std::string_view);
 std::string simple_name(std::string_view);  // letters and digits of every script, blanks, "-", "_"; else "_"
 
+// Whether a byte of UTF-8 belongs to the letter before it.
+constexpr bool continues_letter(char c) { return (c & 0xC0) == 0x80; }
+
 }  // namespace base

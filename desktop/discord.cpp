@@ -77,7 +77,7 @@ Activity playing(const Instance& instance) {
     if (instance.icon && instance.icon->starts_with("http")) {
         activity.assets.small_image = instance.icon;
         // Discord refuses a text of one letter, too.
-        const auto letters = std::ranges::count_if(instance.name, [](char c) { return (c & 0xC0) != 0x80; });
+        const auto letters = std::ranges::count(instance.name, false, base::continues_letter);
         if (letters > 1) activity.assets.small_text = base::first_bytes(instance.name, longest_text);
     }
     return activity;

@@ -52,7 +52,8 @@ std::string_view last_lines(std::string_view log) {
     if (start == 0) return log;
     const std::size_t line_end = log.find('\n', start - 1);
     if (line_end < log.size() - 1) return log.substr(line_end + 1);
-    while (start < log.size() && (log[start] & 0xC0) == 0x80) ++start;  // one endless line begins with a whole letter
+    while (start < log.size() && base::continues_letter(log[start]))
+        ++start;  // one endless line begins with a whole letter
     return log.substr(start);
 }
 

@@ -118,7 +118,7 @@ std::string strip_formatting(std::string_view text) {
         text.remove_prefix(section.size());
         // The character after it, of any length.
         std::size_t next = text.empty() ? 0 : 1;
-        while (next < text.size() && (text[next] & 0xC0) == 0x80) ++next;
+        while (next < text.size() && base::continues_letter(text[next])) ++next;
         text.remove_prefix(next);
     }
     return std::string(base::trim(out));
