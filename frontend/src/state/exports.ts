@@ -1,4 +1,5 @@
 import { useTranslate, type Translate } from '../i18n/TranslationScope'
+import type { ExportProgress } from '../native/records'
 import { call, on } from '../native/transport'
 import { pushToast } from './toasts'
 import { clearError, showError } from './ui'
@@ -13,10 +14,6 @@ const someOf = (names: readonly string[]) => names.slice(0, 5).join(', ') + (nam
 /** Names the chosen files that a pack could not take, as it has others of these names. */
 export function tellLeftOut(t: Translate, files: readonly string[]) {
   if (files.length > 0) pushToast(t('instanceSettings.export.leftOutToast', { files: someOf(files) }))
-}
-
-const tellInDoubt = (t: Translate, files: readonly string[]) => {
-  if (files.length > 0) pushToast(t('instanceSettings.export.inDoubtToast', { files: someOf(files) }))
 }
 
 /** An export under way. */
@@ -35,14 +32,11 @@ export function useExport(instanceId: string, onRun: (run: ExportRun | null) => 
       cancelled = true
       call('cancel_op', { instanceId: `export:${instanceId}` }).catch(() => {})
     }
-    let notOptional: readonly string[] = []
-    let leftOut: readonly string[] = []
-    let inDoubt: readonly string[] = []
-    const stopListening = on('export://progress', ({ instance_id, done_bytes, total_bytes, not_optional, left_out, in_doubt }) => {
+    let last: ExportProgress | undefined
+    const stopListening = on('export://progress', progress => {
+      const { instance_id, done_bytes, total_bytes } = progress
       if (instance_id !== instanceId) return
-      notOptional = not_optional
-      leftOut = left_out
-      inDoubt = in_doubt
+      last = progress
       if (total_bytes > 0) onRun({ percent: Math.floor((done_bytes / total_bytes) * 100), cancel })
     })
     clearError()
@@ -50,9 +44,10 @@ export function useExport(instanceId: string, onRun: (run: ExportRun | null) => 
     try {
       const path = await write()
       pushToast(t('instanceSettings.export.exportedToast', { path }), 'success')
-      if (notOptional.length > 0) pushToast(t('instanceSettings.export.notOptionalToast', { mods: someOf(notOptional) }))
-      tellLeftOut(t, leftOut)
-      tellInDoubt(t, inDoubt)
+      const { not_optional = [], left_out = [], in_doubt = [] } = last ?? {}
+      if (not_optional.length > 0) pushToast(t('instanceSettings.export.notOptionalToast', { mods: someOf(not_optional) }))
+      tellLeftOut(t, left_out)
+      if (in_doubt.length > 0) pushToast(t('instanceSettings.export.inDoubtToast', { files: someOf(in_doubt) }))
       call('reveal_path', { path }).catch(() => {})
     } catch (error) {
       if (!cancelled) showError(error)

@@ -71,7 +71,7 @@ function limitComments() {
 }
 
 /** Every node, parents first. What lies too deep goes: the page would draw it by a recursion. */
-function walk<Node extends { type: string }>(root: Node, look: (node: Node) => void) {
+export function walk<Node extends { type: string }>(root: Node, look: (node: Node) => unknown) {
   const open: [Node, number][] = [[root, 0]]
   for (let next; (next = open.pop()); ) {
     const [node, depth] = next

@@ -1,7 +1,8 @@
 import type { Element, Nodes, Root } from 'hast'
+import { walk } from './markdownLimits'
 
 /** Where a link leads that CurseForge sends through a page of its own: the address stands in it, escaped twice. */
-export function linkTarget(href: string) {
+function linkTarget(href: string) {
   const [, query] = href.match(/^(?:https:\/\/(?:www|legacy)\.curseforge\.com)?\/linkout\?(.*)/) ?? []
   const address = query && new URLSearchParams(query).get('remoteUrl')
   if (!address) return href
@@ -43,10 +44,4 @@ function rewrite(element: Element) {
 }
 
 /** Says in plain HTML what projects' descriptions say in ways that are taken out of them afterwards. */
-export const rehypeProviderHtml = () => (tree: Root) => {
-  const open: Nodes[] = [tree]
-  for (let node; (node = open.pop()); ) {
-    if (node.type === 'element') rewrite(node)
-    if ('children' in node) for (const child of node.children) open.push(child)
-  }
-}
+export const rehypeProviderHtml = () => (tree: Root) => walk<Nodes>(tree, node => node.type === 'element' && rewrite(node))
