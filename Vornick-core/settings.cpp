@@ -16,16 +16,10 @@ void Secret::protect() {
 
 bool is_set(const std::optional<std::string>& text) { return text && !base::trim(*text).empty(); }
 
-std::optional<std::string> default_download_dir() {
-    const auto folder = base::downloads();
-    if (!folder) return std::nullopt;
-    return folder->string();
-}
-
 std::vector<std::string> default_download_folders() {
-    const auto folder = default_download_dir();
+    const auto folder = base::downloads();
     if (!folder) return {};
-    return {*folder};
+    return {folder->string()};
 }
 
 json::Fields InstanceFolder::json_fields() {

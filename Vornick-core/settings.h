@@ -37,7 +37,6 @@ struct InstanceFolder {
 // An optional text that holds nothing but blanks counts as not set.
 bool is_set(const std::optional<std::string>&);
 
-std::optional<std::string> default_download_dir();
 std::vector<std::string> default_download_folders();
 
 struct LauncherSettings {

@@ -3,7 +3,6 @@
 #include "Vornick-core/error.h"
 #include "base/cancelled.h"
 #include "base/file.h"
-#include "base/http.h"
 #include "base/uuid.h"
 #include "tillvane/msa/login.h"
 
