@@ -145,14 +145,10 @@ SeenFile see(const OfferedFile& file, const KnownFiles& known) {
     return out;
 }
 
-// What a saved choice leaves out stays private in others, too; those that have it already say so by name. Where a
-// choice takes nothing of a folder, that may only be the nature of this one pack: unless it is the shared one, others
-// ask.
+// What the shared pack's choice leaves out stays private in others, too; those that have it already say so by name. Any
+// other choice may be without it for reasons of its own, or be somebody else's: there it is in doubt.
 void keep_private(Offer& offer, Configs& all, const ExportConfig& said, bool is_shared) {
     const PackChoice choice = offer.choice(said.selection);
-    std::set<std::string, std::less<>> used;
-    for (const OfferedFile& file : offer.files)
-        if (choice.part(file) != PackPart::left_out) used.emplace(packwiz::top_dir(file.name));
     std::vector<const OfferedFile*> left_out;
     for (const OfferedFile& file : offer.files)
         if (choice.part(file) == PackPart::left_out && (is_usual(file.name) || choice.declines(file)) &&
@@ -167,7 +163,7 @@ void keep_private(Offer& offer, Configs& all, const ExportConfig& said, bool is_
     }
     for (const OfferedFile* file : left_out) {
         KnownFile& known = offer.known[file->name];
-        (is_shared || used.contains(packwiz::top_dir(file->name)) ? known.left_out : known.in_doubt) = true;
+        (is_shared ? known.left_out : known.in_doubt) = true;
     }
 }
 
@@ -356,7 +352,7 @@ ExportSelection take_over(const Launcher& launcher, const std::string& instance_
         }
         known.published = is_public;
         if (known.left_out || known.in_doubt)
-            for (auto* list : {&out.mods, &out.files}) std::erase(*list, file.name);
+            for (auto* list : {&out.mods, &out.files, &out.known_mods}) std::erase(*list, file.name);
     }
     save_known(launcher, instance_id, offer.known, now);
     return out;

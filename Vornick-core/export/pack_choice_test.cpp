@@ -119,7 +119,7 @@ TEST_CASE_FIXTURE(Choices, "what lies deep in a chosen folder stays private afte
     ExportSelection settings;
     settings.files = {"config"};
     settings.known_mods = {"config/deep/er/token.toml"};
-    forget_export_config(launcher, "a", save_export_config(launcher, "a", {.selection = settings}).id);
+    forget_export_config(launcher, "a", save_export_config(launcher, "a", {.id = "share", .selection = settings}).id);
     rename("config/deep/er/token.toml", "config/other.toml");
     settings.known_mods.clear();
     CHECK(pack(settings) == "config/deep/er/open.toml");
@@ -130,11 +130,14 @@ TEST_CASE_FIXTURE(Choices, "without a record of what is private, the setups tell
     write("a", "scripts/open.zs", "open to all");
     write("a", "scripts/private.zs", "private");
     const fs::path record = launcher.paths.known_files("a");
-    // As older launchers left it.
     const ExportSelection before{.mods = {lamps}, .files = {"scripts/open.zs"}, .known_mods = {lamps}};
-    const std::string id = store_export_config(launcher.paths, "a", {.selection = before}).id;
-    forget_export_config(launcher, "a", id);
-    CHECK(pack() == "mods/lamps.jar scripts/open.zs");
+    // As older launchers left it. What came with somebody's pack is no word of the player's.
+    for (const auto& [id, expected] : {std::pair("share", ""), {"export-1", " scripts/private.zs?"}}) {
+        fs::remove(record);
+        store_export_config(launcher.paths, "a", {.id = id, .selection = before});
+        forget_export_config(launcher, "a", id);
+        CHECK(pack() == std::string("mods/lamps.jar scripts/open.zs") + expected);
+    }
 
     base::replace_file(record, "{");
     CHECK(pack() == "mods/lamps.jar? scripts/open.zs? scripts/private.zs?");

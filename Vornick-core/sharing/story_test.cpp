@@ -426,7 +426,7 @@ struct SharingStory : Packs {
         relink(author);
     }
 
-    // Another setup, which says nothing of what is private.
+    // Another setup. What only this one is without may still be shared.
     void make_setup(Author& author) {
         const std::string id = "export-" + std::to_string(story.below(2));
         const auto configs = export_configs(author.launcher.paths, "a");
@@ -438,6 +438,12 @@ struct SharingStory : Packs {
         story.tell(author.name + " makes " + id);
         author.kept_from[id] = author.left_out;
         ExportSelection usual = default_selection(author.launcher, "a");
+        if (const auto things = author.things(); !things.empty() && story.happens(50)) {
+            const auto& [word, path] = *std::next(things.begin(), story.below(static_cast<int>(things.size())));
+            story.tell("  without " + path);
+            std::erase(usual.mods, path);
+            usual.known_mods.push_back(plain(path));
+        }
         save_export_config(author.launcher, "a",
                            {.id = id, .name = id, .pack_name = id, .version = "1", .selection = std::move(usual)});
     }
