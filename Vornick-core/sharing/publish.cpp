@@ -15,7 +15,6 @@
 
 #include <algorithm>
 #include <set>
-#include <thread>
 #include <utility>
 
 namespace Vornick_core {
@@ -213,16 +212,10 @@ struct Publisher {
 
     // What happened to a push that ended without an answer.
     bool has_arrived() const {
-        std::stop_source too_late;
-        const std::jthread limit([&](const std::stop_token& stop) {
-            try {
-                base::sleep(std::chrono::seconds(5), stop);
-                too_late.request_stop();
-            } catch (const base::Cancelled&) {}
-        });
+        const base::TimeLimit limit(std::chrono::seconds(5));
         bool out = false;
         try {
-            with_share_clone(launcher, instance, token, too_late.get_token(), [&](git::Clone& clone) {
+            with_share_clone(launcher, instance, token, limit.token(), [&](git::Clone& clone) {
                 out = clone.is_own() && version_in(clone) == on_its_way->version;
             });
         } catch (const CoreError&) {

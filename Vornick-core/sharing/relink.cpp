@@ -123,7 +123,7 @@ void switch_as_published(const fs::path& game_folder, const fs::path& published,
     for (const std::string& part : parts) {
         const std::string path(packwiz::when_on(part));
         const bool is_off = path != part;
-        const std::string other = is_off ? path : path + std::string(packwiz::off_ending);
+        const std::string other = is_off ? path : packwiz::when_off(path);
         if (!packwiz::content_at(path) || parts.contains(other) || content.has_file(part) || !content.has_file(other) ||
             base::read_file(content.plain(other)) != base::read_file(published / part))
             continue;
