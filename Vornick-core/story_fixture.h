@@ -9,6 +9,7 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <functional>
 #include <numeric>
 #include <random>
 #include <set>
@@ -63,9 +64,11 @@ class Player {
 public:
     Player(fs::path game, fs::path trash) : game_(std::move(game)), trash_(std::move(trash)) {}
 
-    void write(const std::string& path) {
+    // `around`: makes a file of the text.
+    void write(const std::string& path, const std::function<std::string(const std::string&)>& around = {}) {
         remove(path);
-        const std::string text = "the player's text " + std::to_string(++written_);
+        std::string text = "the player's text " + std::to_string(++written_);
+        if (around) text = around(text);
         base::create_folders((game_ / path).parent_path());
         base::replace_file(game_ / path, text);
         owned_.insert(text);

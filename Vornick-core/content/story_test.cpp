@@ -3,6 +3,7 @@
 #include "Vornick-core/content/install.h"
 #include "Vornick-core/packs/installed_pack.h"
 #include "Vornick-core/story_fixture.h"
+#include "testing/zip.h"
 
 #include <algorithm>
 
@@ -42,9 +43,13 @@ struct ContentStory : Packs {
         for (const std::string name : {"lamps", "doors", "stairs"}) publish(name);
     }
 
+    static std::string jar(const std::string& id, const std::string& text) {
+        return testing::make_zip({{"mcmod.info", "[{\"modid\":\"" + id + "\"}]"}, {"text", text}});
+    }
+
     // The next version. Doors need lamps.
     void publish(const std::string& name) {
-        const std::string number = std::to_string(++newest[name]), bytes = name + " " + number;
+        const std::string number = std::to_string(++newest[name]), bytes = jar(name, name + " " + number);
         const std::string file = name + (name == "stairs" ? "" : "-" + number) + ".jar";
         testing::ContentFile published{.name = file, .bytes = bytes, .version = number};
         if (name == "doors") published.dependencies = {"lamps"};
@@ -64,7 +69,9 @@ struct ContentStory : Packs {
     // Also a build of the player's own.
     bool has_lamps() {
         const Tree all = tree("a");
-        return std::ranges::any_of(all, [](const auto& file) { return file.first.starts_with("mods/lamps"); });
+        return std::ranges::any_of(all, [](const auto& file) {
+            return file.first.starts_with("mods/lamps") || file.first.starts_with("mods/own-lamps");
+        });
     }
     static bool is_off(const std::string& path) { return path.ends_with(".disabled"); }
     static std::string plain(const std::string& path) { return is_off(path) ? path.substr(0, path.size() - 9) : path; }
@@ -73,6 +80,11 @@ struct ContentStory : Packs {
         const auto there = mods();
         const std::string name = story.any_of<std::string>({"lamps", "doors", "stairs"});
         const auto found = there.find(name);
+        if (story.happens(20)) {
+            const std::string path = "mods/own-" + name + ".jar";
+            story.tell("the player writes " + path);
+            return player.write(path, [&](const std::string& text) { return jar(name, text); });
+        }
         if (found == there.end()) return;
         const std::string lies = found->second[0];
         const std::string path = story.happens(60) ? lies : is_off(lies) ? plain(lies) : lies + ".disabled";
@@ -117,6 +129,9 @@ struct ContentStory : Packs {
             const bool has_come = name == "doors" && what == "installs" && on == name;
             Story::expect(!has_come || has_lamps(), name + " came without what it needs");
         }
+        const bool is_new = what == "installs" && now.contains(on);
+        Story::expect(!is_new || !fs::exists(game("a") / ("mods/own-" + on + ".jar")),
+                      on + " is there twice, one its own");
         for (const auto& [name, paths] : before) {
             if (name == on && what != "updates all") continue;
             const auto there = now.find(name);
@@ -137,7 +152,7 @@ struct ContentStory : Packs {
         for (const auto& [name, paths] : mods()) {
             Story::expect(paths.size() == 1, name + " is there twice");
             const std::string bytes = base::read_file(game("a") / paths[0]);
-            Story::expect(bytes == name + " " + std::to_string(newest[name]), "still there: " + paths[0]);
+            Story::expect(bytes == jar(name, name + " " + std::to_string(newest[name])), "still there: " + paths[0]);
         }
     }
 

@@ -1,4 +1,5 @@
 // Packs and players that change at random, on every road, while downloads, disk and launcher fail.
+#include "Vornick-core/content/changes.h"
 #include "Vornick-core/export/pack_choice.h"
 #include "Vornick-core/packs/promises_fixture.h"
 #include "Vornick-core/sharing/publish.h"
@@ -225,6 +226,11 @@ struct PackStory : Disturbed {
             return chosen;
         });
         player.emplace(game(id), session.trash());
+        is_unlocked = story.happens(50);
+        if (is_unlocked) {
+            story.tell("the pack is unlocked");
+            set_modpack_locked(launcher, id, false);
+        }
         const auto there = copies();
         for (const Part& part : parts)
             if (part.optional) {
@@ -262,7 +268,8 @@ struct PackStory : Disturbed {
             case 1:
                 if (!part.is_mod || !is_free(is_off ? plain : plain + ".disabled")) return;
                 act((is_off ? "switches on " : "switches off ") + plain);
-                fs::rename(game(id) / lies, game(id) / (is_off ? plain : plain + ".disabled"));
+                if (is_unlocked) set_content_enabled(launcher, id, plain, is_off);
+                else fs::rename(game(id) / lies, game(id) / (is_off ? plain : plain + ".disabled"));
                 switched.insert(part.name);
                 if (is_off) off.erase(part.name);
                 else off.insert(part.name);
@@ -289,12 +296,16 @@ struct PackStory : Disturbed {
         return versions.at(std::stoul(game_version.substr(5)) - 1);
     }
 
+    // Nobody decided about it, and whether it was installed when it became optional depends on a lost metafile.
+    bool may_lack(const Part& part) const {
+        return part.optional && unsure.contains(part.name) && !decided.contains(part.name);
+    }
+
     void follow_version() {
         std::set<std::string> has;
-        const auto there = copies();
         for (const Part& part : installed_version()) {
-            const bool is_unknown = without_metafile.contains(part.label()) && !there.contains(part.name);
-            if (is_wanted(part) && !is_unknown) has.insert(part.name);
+            if (is_wanted(part)) has.insert(part.name);
+            if (without_metafile.contains(part.label())) unsure.insert(part.name);
         }
         had = std::move(has);
     }
@@ -309,10 +320,11 @@ struct PackStory : Disturbed {
             if (part.is_options()) continue;
             const auto there = now.find(part.name), was = before.find(part.name);
             if (there == now.end()) {
-                Story::expect(was == before.end() || !had.contains(part.name), part.name + " is gone");
+                Story::expect(was == before.end() || !had.contains(part.name) || may_lack(part),
+                              part.name + " is gone");
                 continue;
             }
-            Story::expect(had.contains(part.name), part.name + " is there, unwanted");
+            Story::expect(had.contains(part.name) || may_lack(part), part.name + " is there, unwanted");
             for (const Copy& copy : there->second) {
                 Story::expect(copy.is_off() == off.contains(part.name), copy.location + " was switched");
                 const bool has_changed = was == before.end() || was->second[0].version != part.version;
@@ -340,7 +352,8 @@ struct PackStory : Disturbed {
     void check_end() {
         Tree rest = tree(id);
         for (const Part& part : versions.back()) {
-            if (!had.contains(part.name) || part.is_options()) continue;
+            if (may_lack(part)) std::erase_if(rest, [&](const auto& file) { return file.second == part.bytes(); });
+            if (!had.contains(part.name) || may_lack(part) || part.is_options()) continue;
             const std::string location = part.path() + (off.contains(part.name) ? ".disabled" : "");
             const auto file = rest.find(location);
             Story::expect(file != rest.end(), "there is no " + location);
@@ -426,10 +439,11 @@ struct PackStory : Disturbed {
     std::set<std::string> out_of_reach;  // by label
     std::optional<Author> author;
     int named = 0;
-    bool has_options = false;
+    bool has_options = false, is_unlocked = false;
     Version newest;
     std::map<std::string, std::string> metafiles;  // that the server lacks now, by address
     std::set<std::string> without_metafile;        // by label
+    std::set<std::string> unsure;                  // whose metafile was once missing, by name
 };
 
 }  // namespace
