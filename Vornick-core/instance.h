@@ -61,7 +61,7 @@ struct Instance {
     std::optional<PackShare> share;
     std::optional<std::string> shared_by;
     bool installing = false;    // its first content cannot be had again after a kill: then it goes
-    bool behind_share = false;  // its repository was taken over from elsewhere, but not yet what that holds
+    bool behind_share = false;  // it does not have, or no longer has, what others published in its repository
 
     static json::Fields json_fields();
     bool operator==(const Instance&) const = default;

@@ -87,6 +87,8 @@ packwiz::OnInstalled follow_installed(Launcher& launcher, const std::string& id)
                 return;
             }
             if (is_from_shared_repository(instance, installed)) return;
+            // The pack took the place of the shared copy, and its other authors' files went with that.
+            if (instance.share && is_from_shared_repository(instance, before)) instance.behind_share = true;
             instance.optional_mods = installed.wanted_parts();
             if (auto* modrinth = std::get_if<ModrinthPack>(&instance.pack))
                 modrinth->version_id = installed.pack_version;

@@ -109,18 +109,22 @@ TEST_CASE("another computer takes a shared repository over") {
         CHECK(has_unpublished_changes(all.launcher, "a"));
         all.server.serve("/github-raw/*", {.body = "of before", .type = "text/plain"});
         const Instance published = all.launcher.instances.get("a");
-        all.launcher.instances.change("a", [](Instance& a) {
+        const PackVersion pack = all.publish_pack({.provider = "modrinth", .name = "beneath"});
+        const PackSource source = ModrinthPack{pack.project_id, pack.version_id};
+        all.launcher.instances.change("a", [&](Instance& a) {
             a.minecraft_version = "1.0";
-            a.pack = ModrinthPack{"project", "version"};
+            a.pack = source;
         });
         sync_from_shared(all.launcher, "a", [](const LaunchProgress&) {}, {});
         const Instance synchronised = all.launcher.instances.get("a");
         CHECK(synchronised.minecraft_version == published.minecraft_version);
         CHECK(synchronised.loader == published.loader);
-        CHECK(synchronised.pack == PackSource(ModrinthPack{"project", "version"}));
+        CHECK(synchronised.pack == source);
         CHECK(base::read_file(all.game("a") / "scripts/lamps.zs") == "bright = true\n");
         CHECK_FALSE(has_unpublished_changes(all.launcher, "a"));
         CHECK(list_mods(all.launcher, "a").size() == 2);
+        all.update("a");
+        CHECK(all.publish().newer);  // friends would lose what came from the shared copy
     }
 }
 

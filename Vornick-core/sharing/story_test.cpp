@@ -463,6 +463,7 @@ struct SharingStory : Packs {
     void update_beneath(Author& author) {
         story.tell(author.name + " updates the pack beneath");
         publish_pack_beneath();
+        author.follows = false;  // it takes the place of what came from the repository
         update_modpack(author.launcher, "a", {}, {}, progress(), {});
     }
 
