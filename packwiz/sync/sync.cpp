@@ -200,7 +200,7 @@ private:
         for (const std::string& path : missing_) {
             const ManagedMod* const mod = match->score > 0 ? &old.mods[match->other] : nullptr;
             ++match;
-            if (mod) installed.push_back(mod);
+            if (mod && !std::ranges::count(installed, mod)) installed.push_back(mod);
             if (mod && std::ranges::count(old.optional, mod->metafile)) record_.optional.push_back(path);
             record_.failed.push_back(path);
             record_.failures.push_back({path, "the pack lists it, but does not have it"});
