@@ -111,8 +111,9 @@ LogUpload upload_log(const fs::path& file, const Accounts& accounts, std::stop_t
     try {
         answer = json::from_text<LogPasteResponse>(reply.body);
     } catch (const json::Error&) {
-        throw RemoteError(service +
-                          (reply.ok() ? " gave no readable answer" : " answered " + http::reason(reply.status)));
+        if (!reply.ok())
+            throw RemoteError(service + " answered " + http::reason(reply.status), http::refusal_code(reply.status));
+        throw RemoteError(service + " gave no readable answer");
     }
     if (!answer.success) throw RemoteError(answer.error.value_or(service + " upload failed"));
     answer.upload.shortened = sent.size() < masked.size();

@@ -27,11 +27,15 @@ TEST_CASE("a log is uploaded without tokens, and a refusal is told") {
     const fs::path log = folder.path() / "latest.log";
     Accounts accounts{Paths(folder.path())};
     accounts.add_microsoft({"app", "the refresh", "the access", offline_uuid("P"), "P", ""});
+    std::string_view code;
     const auto failure = [&]() -> std::string {
         try {
             upload_log(log, accounts);
             return "none";
-        } catch (const CoreError& error) { return error.what(); }
+        } catch (const CoreError& error) {
+            code = error.code();
+            return error.what();
+        }
     };
     CHECK(failure() == "i/o error on " + log.string() + ": No such file or directory");
 
@@ -81,6 +85,9 @@ TEST_CASE("a log is uploaded without tokens, and a refusal is told") {
         server.serve("/log-paste/1/log", {.body = c.reply, .status = 400});
         CHECK(failure() == c.failure);
     }
+    server.serve("/log-paste/1/log", {.body = "<html>", .status = 503});
+    CHECK(failure() == "remote request failed: mclo.gs answered 503 Service Unavailable");
+    CHECK(code == "busy");
 
     base::replace_file(log, "caf\xe9");
     CHECK(failure() == "i/o error on " + log.string() + ": stream did not contain valid UTF-8");
