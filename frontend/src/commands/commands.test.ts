@@ -201,6 +201,18 @@ test('an update of all content tells what it did, and each reason once', async (
   expect(fail.mock.calls[0]![0].message).toBe('Updated Lamps.\n2 item(s) could not be updated.\nno network (Doors, Tables)')
 })
 
+test("the state of a provider's pack has the names that players know", async () => {
+  stubNative({
+    modpack_status: () => ({ name: '', installed_version: 'f3a1', latest_version: 'f3a1', update_available: false }),
+    modpack_versions: () => [{ version_id: 'c9d2', version_number: '1.1' }, { version_id: 'f3a1', version_number: '1.0' }],
+  })
+  const pack = { kind: 'modrinth', project_id: 'valley', version_id: 'f3a1' } as const
+  useInstances.setState({ instances: [instance({ id: 'a', name: 'Valley', pack })], selectedId: 'a' })
+  const toast = vi.fn()
+  await runCommandLine('modpack status', commandTable, { toast, fail } as unknown as CommandContext)
+  expect(toast).toHaveBeenCalledWith('Valley: 1.0 → 1.1 (update available)')
+})
+
 test('`Vornick help` lists exactly these commands', () => {
   const source = readFileSync('../desktop/help.cpp', 'utf8')
   const usages = source.slice(source.indexOf('COMMANDS:')).matchAll(/^ {4}([a-z][a-z -]*[a-z])(?: \| ([a-z]+))?(?= [<[]| {2})/gm)

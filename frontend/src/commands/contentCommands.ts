@@ -2,6 +2,7 @@ import type { InstalledMod } from '../native/records'
 import { call } from '../native/transport'
 import { noFilters } from '../parts/browse/browse'
 import { moveToTrash } from '../parts/moveToTrash'
+import { askPackVersions } from '../parts/pack-source/usePackVersion'
 import { displayName, loadMods, reasonsOf, reloadMods } from '../state/installedMods'
 import { setPackLocked, workOnPack } from '../state/packs'
 import { showView } from '../state/ui'
@@ -177,9 +178,10 @@ export const modpackCommands: Command[] = [
     summary: 'Show modpack status',
     keywords: 'version update check',
     async run() {
-      const status = await call('modpack_status', { instanceId: selectedPack().id })
-      const { name, installed_version, latest_version, update_available } = status
-      return `${name}: ${installed_version ?? 'not installed'} → ${latest_version}${update_available ? ' (update available)' : ''}`
+      const instance = selectedPack()
+      const status = await call('modpack_status', { instanceId: instance.id })
+      const { installed, latest, hasUpdate } = await askPackVersions(instance, status)
+      return `${status.name || instance.name}: ${installed ?? 'not installed'} → ${latest}${hasUpdate ? ' (update available)' : ''}`
     },
   },
   {
