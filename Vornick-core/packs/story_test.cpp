@@ -324,7 +324,8 @@ struct PackStory : Disturbed {
                               part.name + " is gone");
                 continue;
             }
-            Story::expect(had.contains(part.name) || may_lack(part), part.name + " is there, unwanted");
+            const bool is_known = !without_metafile.contains(part.label());  // else it stays as it was
+            Story::expect(!is_known || had.contains(part.name) || may_lack(part), part.name + " is there, unwanted");
             for (const Copy& copy : there->second) {
                 Story::expect(copy.is_off() == off.contains(part.name), copy.location + " was switched");
                 const bool has_changed = was == before.end() || was->second[0].version != part.version;
