@@ -325,6 +325,7 @@ struct SharingStory : Packs {
         bool replace = false;
         if (story.happens(15) && author.launcher.instances.get("a").share) {
             run(author, "publishes", last_agreed[author.name], 100);
+            for (Author& one : authors) one.follows = false;  // nobody knows whether it came that far
             check(author, before, had);
             return;
         }
