@@ -19,7 +19,7 @@ export default async function measure(test) {
   await app.call('add_offline_account', { username: 'Player' })
   const choice = { minecraftVersion: '1.20.1', loader: 'vanilla', loaderVersion: 'stable' }
   const instance = await app.call('create_custom_instance', { name: 'Long', ...choice })
-  await app.call('update_instance', { instance: { ...instance, extra_jvm_args: ['-Dgame.stays=true'] } })
+  await app.call('update_instance', { id: instance.id, changes: { extra_jvm_args: ['-Dgame.stays=true'] } })
   const log = path.join(app.data, 'instances', instance.id, 'minecraft/logs/latest.log')
   await app.inPage(() => void setTimeout(() => location.reload()))
   await app.click('main button', 'PLAY')
