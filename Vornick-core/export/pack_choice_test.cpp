@@ -90,6 +90,9 @@ TEST_CASE_FIXTURE(Choices, "a private file stays so wherever it goes, and its co
     CHECK(pack() == "scripts/open.zs");
     write("a", "mods/own.jar", "another build");
     CHECK(pack() == "scripts/open.zs");
+    ExportSelection theirs = default_selection(launcher, "a");
+    theirs.files.push_back("mods/own-1.2.jar");  // another mod, which is not here
+    CHECK(pack(theirs) == "scripts/open.zs");
     const auto by_name = [&] { return pack(export_configs(launcher.paths, "a").at(0).selection); };
     save_export_config(launcher, "a", {.selection = {.files = {"scripts/open.zs"}}});
     CHECK(by_name() == "scripts/open.zs");
