@@ -20,15 +20,9 @@ bool has_changed(const packwiz::model::Versions& before, const packwiz::model::V
            (knows_loader && loader_from_pack(before) != loader_from_pack(now));  // older records have few loaders
 }
 
-// As against what the instance's pack has: only packwiz packs have an index of their own.
-bool is_from_shared_repository(const Instance& instance, const packwiz::Manifest& installed) {
-    return !installed.index_hash.empty() && !std::holds_alternative<PackwizPack>(instance.pack);
-}
-
 void take_versions(Instance& instance, const packwiz::Manifest& before, const packwiz::Manifest& installed) {
     const packwiz::model::Versions versions = installed.versions();
-    const bool follows = instance.modpack_locked || has_changed(before.versions(), versions) ||
-                         is_from_shared_repository(instance, installed);
+    const bool follows = instance.modpack_locked || has_changed(before.versions(), versions) || installed.shared_copy;
     const auto [loader, loader_version] = loader_from_pack(versions);
     if (follows || instance.loader != loader) {
         instance.loader = loader;
@@ -78,6 +72,8 @@ packwiz::OnInstalled follow_installed(Launcher& launcher, const std::string& id)
             if (instance.pack != begun.pack) return;
             take_versions(instance, before, installed);
             instance.installing = false;
+            // The pack took the place of the shared copy, and its other authors' files went with that.
+            if (instance.share && before.shared_copy && !installed.shared_copy) instance.behind_share = true;
             // The player's choice names the parts as this version does, from now on.
             if (const auto* pack = std::get_if<PackwizPack>(&instance.pack)) {
                 if (pack->unsup && instance.unsup_flavors && instance.unsup_flavors == begun.unsup_flavors)
@@ -86,9 +82,7 @@ packwiz::OnInstalled follow_installed(Launcher& launcher, const std::string& id)
                     instance.optional_mods = installed.wanted_parts();
                 return;
             }
-            if (is_from_shared_repository(instance, installed)) return;
-            // The pack took the place of the shared copy, and its other authors' files went with that.
-            if (instance.share && is_from_shared_repository(instance, before)) instance.behind_share = true;
+            if (installed.shared_copy) return;
             instance.optional_mods = installed.wanted_parts();
             if (auto* modrinth = std::get_if<ModrinthPack>(&instance.pack))
                 modrinth->version_id = installed.pack_version;

@@ -210,6 +210,7 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
     const auto install = [&] {
         with_modpack_errors([&] {
             packwiz::SyncOptions options = sync_options(launcher, follower);
+            options.shared_copy = true;
             options.replace_preserved = true;  // what was published counts
             // Its author needs all of it: the next publication would take away what is not here.
             options.side = packwiz::SyncSide::all;

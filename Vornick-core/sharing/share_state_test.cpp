@@ -3,10 +3,11 @@
 #include "Vornick-core/content/changes.h"
 #include "Vornick-core/content/installed.h"
 #include "Vornick-core/content/players_pack.h"
-#include "Vornick-core/packs/installed_pack.h"
+#include "Vornick-core/packs/modpack.h"
 #include "Vornick-core/sharing/relink.h"
 #include "Vornick-core/sharing/share_files.h"
 #include "Vornick-core/sharing/sharing_fixture.h"
+#include "testing/packwiz_pack.h"
 
 #include <doctest/doctest.h>
 
@@ -109,8 +110,16 @@ TEST_CASE("another computer takes a shared repository over") {
         CHECK(has_unpublished_changes(all.launcher, "a"));
         all.server.serve("/github-raw/*", {.body = "of before", .type = "text/plain"});
         const Instance published = all.launcher.instances.get("a");
-        const PackVersion pack = all.publish_pack({.provider = "modrinth", .name = "beneath"});
-        const PackSource source = ModrinthPack{pack.project_id, pack.version_id};
+        PackSource source;
+        SUBCASE("and which follows a provider's pack") {
+            const PackVersion pack = all.publish_pack({.provider = "modrinth", .name = "beneath"});
+            source = ModrinthPack{pack.project_id, pack.version_id};
+        }
+        SUBCASE("and which follows a packwiz pack") {
+            testing::PackwizPack pack(all.server);
+            pack.publish("1.0");
+            source = PackwizPack{pack.url()};
+        }
         all.launcher.instances.change("a", [&](Instance& a) {
             a.minecraft_version = "1.0";
             a.pack = source;
@@ -123,7 +132,7 @@ TEST_CASE("another computer takes a shared repository over") {
         CHECK(base::read_file(all.game("a") / "scripts/lamps.zs") == "bright = true\n");
         CHECK_FALSE(has_unpublished_changes(all.launcher, "a"));
         CHECK(list_mods(all.launcher, "a").size() == 2);
-        all.update("a");
+        sync_modpack(all.launcher, "a", SyncMode::update, [](const LaunchProgress&) {}, {});
         CHECK(all.publish().newer);  // friends would lose what came from the shared copy
     }
 }

@@ -14,6 +14,7 @@
 #include "Vornick-core/story_fixture.h"
 #include "base/zip.h"
 #include "testing/git_hosts.h"
+#include "testing/packwiz_pack.h"
 #include "testing/zip.h"
 
 #include <algorithm>
@@ -93,7 +94,14 @@ struct SharingStory : Packs {
             if (!has_pack && story.happens(30)) {
                 story.tell(author.name + " installs a pack");
                 has_pack = true;
-                install_modpack(author.launcher, publish_pack_beneath(), {}, [](const Instance&) {}, progress(), {});
+                if (story.happens(50)) {
+                    publish_packwiz_beneath();
+                    create_packwiz_instance(author.launcher, {.name = "a", .url = beneath.url()});
+                    sync_modpack(author.launcher, "a", SyncMode::update, [](const LaunchProgress&) {}, {});
+                } else {
+                    install_modpack(author.launcher, publish_pack_beneath(), {}, [](const Instance&) {}, progress(),
+                                    {});
+                }
                 author.launcher.instances.change("a", [](Instance& now) { now.modpack_locked = false; });
                 continue;
             }
@@ -140,14 +148,26 @@ struct SharingStory : Packs {
             .files.back();
     }
     // What an author began with, with newer mods each time.
-    PackVersion publish_pack_beneath() {
+    testing::PackArchive next_beneath() {
         if (pack_words.empty())
             for (int i = 0; i < 4; ++i) pack_words.push_back(new_word());
         testing::PackArchive pack{.provider = "modrinth", .name = "a", .version = std::to_string(++pack_version)};
         for (int i = 0; i < 2; ++i) pack.files.push_back(publish_mod(pack_words[i], "mod"));
         pack.overrides = {{"scripts/" + pack_words[2] + ".txt", pack_words[2] + " v" + pack.version},
                           {"mods/" + file_name(pack_words[3], pack_version), jar(pack_words[3], pack.version)}};
-        return publish_pack(pack, "beneath");
+        return pack;
+    }
+    PackVersion publish_pack_beneath() { return publish_pack(next_beneath(), "beneath"); }
+    void publish_packwiz_beneath() {
+        const testing::PackArchive pack = next_beneath();
+        beneath.files = {pack.overrides.begin(), pack.overrides.end()};
+        for (int i = 0; i < 2; ++i) {
+            const PublishedFile& mod = pack.files[i];
+            beneath.add_mod(pack_words[i], file_name(pack_words[i], versions[pack_words[i]]),
+                            jar(pack_words[i], "version " + std::to_string(versions[pack_words[i]])),
+                            "[update.modrinth]\nmod-id = '" + mod.project_id + "'\nversion = '" + mod.version_id + "'");
+        }
+        beneath.publish(pack.version);
     }
     static void write(const fs::path& file, const std::string& bytes) {
         base::create_folders(file.parent_path());
@@ -463,9 +483,13 @@ struct SharingStory : Packs {
 
     void update_beneath(Author& author) {
         story.tell(author.name + " updates the pack beneath");
-        publish_pack_beneath();
         author.follows = false;  // it takes the place of what came from the repository
-        update_modpack(author.launcher, "a", {}, {}, progress(), {});
+        if (std::holds_alternative<PackwizPack>(author.launcher.instances.get("a").pack)) {
+            publish_packwiz_beneath();
+            sync_modpack(author.launcher, "a", SyncMode::update, [](const LaunchProgress&) {}, {});
+        } else {
+            update_modpack(author.launcher, "a", publish_pack_beneath().version_id, {}, progress(), {});
+        }
     }
 
     void damage(Author& author) {
@@ -518,6 +542,7 @@ struct SharingStory : Packs {
     Story& story;
     const Session session;
     testing::GitHosts hosts{server};
+    testing::PackwizPack beneath{server, "/beneath"};
     std::array<Author, 2> authors;
     std::string repository;
     std::map<std::string, std::string> last_agreed;

@@ -30,6 +30,7 @@ struct SyncOptions {
     base::fs::path manifest_path;  // "packwiz.json"
     OptionalChoice optional = {};
     SyncSide side = SyncSide::client;
+    bool shared_copy = false;        // see Manifest
     bool replace_preserved = false;  // also files that the pack would leave as they are
     OnInstalled on_installed = {};   // also called when there was nothing to do
 

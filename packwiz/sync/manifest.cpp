@@ -89,6 +89,7 @@ json::Fields Manifest::json_fields() {
         json::sparse<&Manifest::choices>("choices"),
         json::sparse<&Manifest::flavor_groups>("flavor_groups"),
         json::sparse<&Manifest::flavors_hash>("flavors_hash"),
+        json::sparse<&Manifest::shared_copy>("shared_copy"),
     };
     return {"Manifest", fields};
 }

@@ -72,6 +72,7 @@ struct Manifest {
     std::vector<std::string> optional;        // the optional parts that were installed
     std::vector<std::string> flavors;         // that the player chose
     std::optional<std::string> flavors_hash;  // of the "unsup.toml" that they are from
+    bool shared_copy = false;                 // it is what the player shares, in the place of the pack that they follow
     std::vector<std::string> worlds;          // "saves/Hut": came once, and are the player's since
     std::optional<std::vector<PartAnswer>> choices;    // none: never asked, or recorded by an older launcher
     std::map<std::string, std::string> flavor_groups;  // of the chosen ones: their groups

@@ -113,6 +113,7 @@ public:
         if (old.is_playable() && lacks_most(missing_.size(), missing_.size() + metafiles_.size()))
             throw NetworkError("the pack's server lacks most of its files", "busy");
         record_.pack_version = pack_.version;
+        record_.shared_copy = options_.shared_copy;
         record_.set_versions(pack_.versions);
         record_.complete = std::ranges::all_of(metafiles_, [](const auto& entry) { return entry.second.is_right; });
         const std::vector<Planned> plan = make_plan(old);
