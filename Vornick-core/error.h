@@ -92,6 +92,11 @@ struct ModpackError : CoreError {
         : CoreError("modpack error: " + reason, code) {}
 };
 
+// A file that was to be a pack, and is no archive or a damaged one.
+struct BadPackFile : ModpackError {
+    explicit BadPackFile(const std::string& reason) : ModpackError(reason, "bad-pack-file") {}
+};
+
 // The server of a pack or of its files does not answer, or refuses.
 struct PackUnreachable : ModpackError {
     using ModpackError::ModpackError;

@@ -24,7 +24,7 @@ PackArchive::PackArchive(fs::path path, packwiz::Source source) try : path_(std:
         names.push_back(entry->name);
     }
     folder_ = folder_of_pack(names, index).value_or("");
-} catch (const base::ArchiveError& error) { throw ModpackError("open modpack archive: " + std::string(error.what())); }
+} catch (const base::ArchiveError& error) { throw BadPackFile("open modpack archive: " + std::string(error.what())); }
 
 // Indexes mostly come first, so that this is quick in archives with thousands of files.
 std::optional<std::string> PackArchive::find(const std::string& name, std::uint64_t most) const {
@@ -34,7 +34,7 @@ std::optional<std::string> PackArchive::find(const std::string& name, std::uint6
         archive.emplace(path_);
         entry = archive->next();
     } catch (const base::ArchiveError& error) {
-        throw ModpackError("open modpack archive: " + std::string(error.what()));
+        throw BadPackFile("open modpack archive: " + std::string(error.what()));
     }
     for (; entry; entry = archive->next())
         if (entry->kind == base::ArchiveEntry::Kind::file && entry->name == folder_ + name) return archive->read(most);
@@ -45,7 +45,7 @@ std::string PackArchive::read(const std::string& name) const {
     std::optional<std::string> text;
     try {
         text = find(name, most_text);
-    } catch (const base::ArchiveError& error) { throw ModpackError("read " + name + ": " + error.what()); }
+    } catch (const base::ArchiveError& error) { throw BadPackFile("read " + name + ": " + error.what()); }
     if (!text) throw ModpackError("modpack is missing " + name);
     if (!base::is_utf8(*text)) throw ModpackError("read " + name + ": stream did not contain valid UTF-8");
     return *std::move(text);

@@ -53,7 +53,7 @@ PackFileKind detect_pack_file(const std::filesystem::path& path) {
             std::ranges::replace(name, '\\', '/');
             names.push_back(std::move(name));
         }
-    } catch (const base::ZipError& error) { throw ModpackError("not a valid zip: " + std::string(error.what())); }
+    } catch (const base::ZipError& error) { throw BadPackFile("not a valid zip: " + std::string(error.what())); }
 
     if (const auto folder = folder_of_pack(names, "pack.toml"))
         return {"packwiz", std::nullopt, std::ranges::count(names, *folder + "unsup.toml") > 0};

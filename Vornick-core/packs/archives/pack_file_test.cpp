@@ -1,6 +1,7 @@
 #include "Vornick-core/packs/archives/pack_file.h"
 
 #include "Vornick-core/error.h"
+#include "Vornick-core/packs/archives/archive.h"
 #include "base/file.h"
 #include "testing/zip.h"
 
@@ -41,6 +42,7 @@ TEST_CASE("what kind of pack a file is") {
                          "one that you want into a ZIP of its own, and open that",
                          ModpackError);
     base::replace_file(file, "text");
-    CHECK_THROWS_AS(detect_pack_file(file), ModpackError);
+    CHECK_THROWS_AS(detect_pack_file(file), BadPackFile);
+    CHECK_THROWS_AS(PackArchive(file, packwiz::Source::modrinth), BadPackFile);
     CHECK_THROWS_AS(detect_pack_file(folder.path() / "missing.zip"), IoError);
 }

@@ -52,7 +52,7 @@ std::string extract_packwiz_pack(const Paths& paths, const std::string& archive,
     } catch (const base::ArchiveError& error) {
         std::error_code ignored;
         fs::remove_all(folder, ignored);
-        throw ModpackError(std::string("not a valid zip: ") + error.what());
+        throw BadPackFile(std::string("not a valid zip: ") + error.what());
     } catch (...) {
         std::error_code ignored;
         fs::remove_all(folder, ignored);

@@ -15,6 +15,7 @@ const explanations: Record<string, TextKey> = {
   'no-address': 'page.error.noAddress',
   'bad-share': 'page.error.badShare',
   'no-pack': 'page.error.noPack',
+  'bad-pack-file': 'page.error.badPackFile',
   download: 'page.error.download',
   'no-loader': 'page.error.noLoader',
   'no-loader-for-game': 'page.error.noLoaderForGame',
