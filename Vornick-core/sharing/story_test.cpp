@@ -307,15 +307,24 @@ struct SharingStory : Packs {
             {"SHARE_FOLDER", folder.path()}, {"SHARE_AUTHOR", author.name}, {"SHARE_DO", what}, {"SHARE_ON", on}};
         const bool ended = session.run(story, command, {author.launcher.paths.instance_dir("a"), 60}, percent);
         command.environment["SHARE_DO"] = "starts";
-        session.run(story, command, {}, 0);
+        if (!ended || story.happens(20)) session.run(story, command, {}, 0);
         return ended;
+    }
+
+    // What somebody has who clones the repository.
+    const Tree& public_files() const {
+        const std::string commit =
+            base::read_file_if_present(hosts.repository("github", repository) / "refs/heads/main").value_or("");
+        if (commit.empty() || commit != cloned_commit) cloned = hosts.files("github", repository);
+        cloned_commit = commit;
+        return cloned;
     }
 
     // Those that friends are to have.
     Words published_things() const {
         Words out;
         if (repository.empty()) return out;
-        for (const auto& [path, bytes] : hosts.files("github", repository))
+        for (const auto& [path, bytes] : public_files())
             if (is_content(path) || path.starts_with("scripts/") || path.starts_with("config/"))
                 out.insert(word_in(path.ends_with(".toml") ? path + bytes : bytes));
         out.erase("");
@@ -331,7 +340,7 @@ struct SharingStory : Packs {
                 out.insert(word_in(std::string(text.substr(at, 20))));
             out.erase("");
         };
-        for (const auto& [path, bytes] : hosts.files("github", repository)) {
+        for (const auto& [path, bytes] : public_files()) {
             add(path);
             add(bytes);
         }
@@ -545,6 +554,8 @@ struct SharingStory : Packs {
     testing::PackwizPack beneath{server, "/beneath"};
     std::array<Author, 2> authors;
     std::string repository;
+    mutable std::string cloned_commit;
+    mutable Tree cloned;
     std::map<std::string, std::string> last_agreed;
     std::map<std::string, int> versions;
     std::map<std::string, std::string> types;
