@@ -68,13 +68,16 @@ void look_again(KnownFiles& known, const std::map<std::string, SeenFile>& seen,
         const KnownFile& file = entry.second;
         return !file.there && !file.left_out && !file.in_doubt && !file.published;
     });
+    const auto is_private = [&](const std::string& name) { return known.at(name).left_out || known.at(name).in_doubt; };
     std::multimap<std::string, std::string> by_sign;  // what may have become one of the new files
     std::set<std::string> gone;
     for (auto& [name, file] : known) {
+        // It may have been edited first, and copied then.
+        if (const auto now = seen.find(name); now != seen.end() && is_private(name))
+            if (const std::string* const bytes = find_sign(now->second.signs, digest)) file.signs.push_back(*bytes);
         for (const std::string& sign : file.signs) by_sign.emplace(sign, name);
         if (file.there && !seen.contains(name) && !exists(name)) gone.insert(name);
     }
-    const auto is_private = [&](const std::string& name) { return known.at(name).left_out || known.at(name).in_doubt; };
     // The one that a file was or is a copy of, a private one first.
     const auto earlier = [&](const std::string& name, const Signs& signs) -> const std::string* {
         const std::string* found = nullptr;

@@ -96,7 +96,8 @@ TEST_CASE_FIXTURE(Choices, "a private file stays so wherever it goes, and its co
     const auto by_name = [&] { return pack(export_configs(launcher.paths, "a").at(0).selection); };
     save_export_config(launcher, "a", {.selection = {.files = {"scripts/open.zs"}}});
     CHECK(by_name() == "scripts/open.zs");
-    write("a", "scripts/open.zs", "private and edited");  // over a file that is in the pack
+    write("a", "scripts/b.zs", "private and edited again");
+    write("a", "scripts/open.zs", "private and edited again");  // over a file that is in the pack
     CHECK(pack() == "scripts/open.zs?");
     CHECK(by_name() == "");
 }
