@@ -373,13 +373,14 @@ struct SharingStory : Packs {
                 return;
             }
             agreed.clear();
-            const auto things = author.things();
+            const Tree files = files_below(author.game());
             for (const auto& names : {answer.embedded, answer.personal})
                 for (const std::string& name : names) {
                     story.tell("  is asked about " + name);
                     agreed.push_back(name);
-                    for (const auto& [word, path] : things)  // one that they would not give away
-                        if (author.left_out.contains(word) &&
+                    for (const auto& [path, bytes] : files)  // one that they would not give away
+                        if (const std::string word = word_in(bytes);
+                            author.left_out.contains(word) &&
                             (path.find(name) != path.npos || name.find(word) != name.npos)) {
                             story.tell("  and leaves it out");
                             tick(author, path, false);
@@ -433,7 +434,9 @@ struct SharingStory : Packs {
     void synchronise(Author& author) {
         if (!author.launcher.instances.get("a").share) return;
         const Words before = published();
-        const bool ended = run(author, "synchronises", "", 20);
+        bool ended = run(author, "synchronises", "", 20);
+        if (ended && author.launcher.instances.get("a").behind_share)  // the disk did not take all
+            ended = run(author, "synchronises", "", 0);
         Story::expect(published() == before, "a synchronisation published something");
         author.follows = ended;
         if (!ended) return;
