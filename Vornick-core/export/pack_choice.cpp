@@ -75,17 +75,16 @@ ExportSelection with_present_names(ExportSelection selection, const std::vector<
     for (const OfferedFile& file : files) {
         if (!file.is_on || named.contains(file.name)) continue;
         const Signs signs = signs_of(file.name);
+        // Different mods may have names that begin alike: these tell nothing about a file whose state is on record.
         const auto record = known.find(file.name);
-        const bool is_private = record != known.end() && (record->second.left_out || record->second.in_doubt);
-        // Different mods may have names that begin alike: such a name chooses no private file.
-        const auto was = [&](const std::string& name) {
-            return is_same(signs, signs_of(name), !is_private || !is_chosen(name));
-        };
+        const bool by_name =
+            record == known.end() || !(record->second.left_out || record->second.in_doubt || record->second.published);
         const std::string* before = nullptr;
         for (const std::string& sign : signs) {
             const auto [begin, end] = gone.equal_range(sign);
             for (auto one = begin; one != end; ++one)
-                if (was(one->second) && (!before || !is_chosen(one->second))) before = &one->second;
+                if (is_same(signs, signs_of(one->second), by_name) && (!before || !is_chosen(one->second)))
+                    before = &one->second;
             if (before) break;
         }
         if (before) renamed.emplace_back(*before, file.name);

@@ -145,4 +145,7 @@ TEST_CASE_FIXTURE(Choices, "without a record of what is private, the setups tell
 
     base::replace_file(record, "{");
     CHECK(pack() == "mods/lamps.jar? scripts/open.zs? scripts/private.zs?");
+    ExportSelection selection = default_selection(launcher, "a");
+    selection.known_mods.push_back("mods/lamps-1.0.jar");  // left out, and gone; nobody knows whether it was this one
+    CHECK(pack(selection) == "mods/lamps.jar? scripts/open.zs? scripts/private.zs?");
 }
