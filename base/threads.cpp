@@ -9,6 +9,13 @@
 #include <malloc.h>
 
 namespace base {
+namespace {
+
+// Its first call sets the allocator up, which two threads must not do at once. Where another one has taken the system's
+// place, as under a sanitizer, nobody else has done it before.
+[[maybe_unused]] const int allocator_is_ready = ::malloc_trim(0);
+
+}  // namespace
 
 Workers::Workers(std::size_t size) {
     try {
