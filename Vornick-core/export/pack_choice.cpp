@@ -254,8 +254,7 @@ Offer offered_files(const Launcher& launcher, const std::string& instance_id, co
         out.known = change_record<KnownFiles>(record, [&](KnownFiles& known) {
             const KnownFiles before = known;
             look_again(known, seen, [&](const std::string& name) {
-                return fs::exists(game_folder / name) ||
-                       fs::exists(game_folder / (name + std::string(packwiz::off_ending)));
+                return fs::exists(game_folder / name) || fs::exists(game_folder / packwiz::when_off(name));
             });
             for (const auto& [name, file] : before)
                 if (!file.in_doubt && known.contains(name) && known.at(name).in_doubt) out.replaced.insert(name);
@@ -285,7 +284,7 @@ void forget_export_config(const Launcher& launcher, const std::string& instance_
 PathSet files_of_content(const std::vector<InstalledMod>& mods) {
     PathSet out;
     for (const InstalledMod& mod : mods)
-        if (mod.provider()) out.insert(mod.enabled ? mod.path : mod.path + std::string(packwiz::off_ending));
+        if (mod.provider()) out.insert(mod.enabled ? mod.path : packwiz::when_off(mod.path));
     return out;
 }
 
