@@ -3,11 +3,16 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include <openssl/crypto.h>
 #include <openssl/evp.h>
 #include <sodium.h>
 
 namespace base {
 namespace {
+
+// OpenSSL, which requests use as well, must not clean up when the process ends: a thread that still works, or just ends
+// itself, would crash. Only its first call can say so.
+[[maybe_unused]] const int never_cleans_up = ::OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);
 
 // Fetched once: looking an algorithm up costs more than digesting a small file.
 const EVP_MD* algorithm(DigestKind kind) {

@@ -1,9 +1,26 @@
 #include "base/digest.h"
 
+#include "base/http.h"
+#include "base/process.h"
+
+#include <cstdlib>
+
 #include <doctest/doctest.h>
 
 using namespace base;
 using namespace std::literals;
+
+namespace {
+
+// Stands for a thread that still works when the process has nearly ended: made before all tests, it goes after them.
+struct Last {
+    bool computes = false;
+    ~Last() {
+        if (computes) std::_Exit(hex_digest(DigestKind::sha1, "").starts_with("da39a3ee") ? 7 : 1);
+    }
+} last;
+
+}  // namespace
 
 TEST_CASE("digests") {
     const struct {
@@ -36,4 +53,14 @@ TEST_CASE("Base64 both ways") {
     }
     CHECK(from_base64("-_8") == "\xfb\xff");
     for (const char* wrong : {"YQ!i", "Y", "YQBi YQBi"}) CHECK(!from_base64(wrong));
+}
+
+TEST_CASE("a process ends with a digest" * doctest::skip()) {  // run by the test below
+    CHECK_THROWS_AS(http::send({.url = "http://127.0.0.1:1"}), http::Error);
+    last.computes = true;
+    std::exit(0);
+}
+
+TEST_CASE("digests can be computed until the very end of the process") {
+    CHECK(base::run({{"/proc/self/exe", "--no-skip", "--test-case=a process ends with a digest"}}).code == 7);
 }
