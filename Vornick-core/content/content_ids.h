@@ -4,7 +4,6 @@
 #include "packwiz/source.h"
 #include "packwiz/sync/manifest.h"
 
-#include <cstdint>
 #include <optional>
 #include <string>
 
@@ -14,14 +13,9 @@ namespace Vornick_core {
 struct ContentIds {
     std::optional<packwiz::Source> provider;  // none: no provider is known to have it, and there are no ids
     std::optional<std::string> project_id, version_id;
-
-    bool operator==(const ContentIds&) const = default;
 };
 
 // From what "packwiz.json" and "user_content.json" say of a file.
-ContentIds resolve_ids(const std::string& source, const std::optional<std::string>& modrinth_id,
-                       const std::optional<std::string>& modrinth_version, std::optional<std::int64_t> curseforge_id,
-                       std::optional<std::int64_t> curseforge_file);
 ContentIds ids_of(const packwiz::ManagedMod&);
 ContentIds ids_of(const UserItem&);
 

@@ -1,46 +1,13 @@
 #include "Vornick-core/content/content_info.h"
 
-#include "Vornick-core/content/content_ids.h"
-#include "Vornick-core/record_file.h"
+#include "Vornick-core/content/records.h"
 #include "base/threads.h"
 
+#include <algorithm>
+
 namespace Vornick_core {
-namespace {
 
-using namespace std::chrono_literals;
-
-constexpr auto fresh_for = 30s;  // what is installed meanwhile is looked up by itself
-
-// What "packwiz.json" and "user_content.json" have in common.
-struct Item {
-    std::string source;
-    std::optional<std::string> modrinth_id, modrinth_version;
-    std::optional<std::int64_t> curseforge_id, curseforge_file;
-
-    static json::Fields json_fields() {
-        static constexpr json::Field fields[] = {
-            json::optional<&Item::source>("source"),
-            json::optional<&Item::modrinth_id>("modrinth_id"),
-            json::optional<&Item::modrinth_version>("modrinth_version"),
-            json::optional<&Item::curseforge_id>("curseforge_id"),
-            json::optional<&Item::curseforge_file>("curseforge_file"),
-        };
-        return {"Item", fields};
-    }
-};
-struct Items {
-    std::vector<Item> of_pack, of_user;
-
-    static json::Fields json_fields() {
-        static constexpr json::Field fields[] = {
-            json::optional<&Items::of_pack>("mods"),
-            json::optional<&Items::of_user>("items"),
-        };
-        return {"Items", fields};
-    }
-};
-
-}  // namespace
+constexpr std::chrono::seconds fresh_for{30};  // what is installed meanwhile is looked up by itself
 
 json::Fields ModInfo::json_fields() {
     static constexpr json::Field fields[] = {
@@ -63,18 +30,16 @@ void ContentInfo::fetch_list(const List& list, packwiz::Provider& provider) {
     }
     std::vector<std::string> projects;
     std::vector<packwiz::VersionRef> versions;
-    for (const fs::path& file :
-         {launcher_.paths.modpack_manifest(instance_id), launcher_.paths.user_content(instance_id)}) {
-        const auto items = load_record<Items>(file);
-        for (const auto* part : {&items.of_pack, &items.of_user})
-            for (const Item& item : *part) {
-                const ContentIds ids = resolve_ids(item.source, item.modrinth_id, item.modrinth_version,
-                                                   item.curseforge_id, item.curseforge_file);
-                if (ids.provider != source || !ids.project_id) continue;
-                projects.push_back(*ids.project_id);
-                if (ids.version_id) versions.push_back({*ids.project_id, *ids.version_id});
-            }
-    }
+    const auto add = [&](const auto& item) {
+        const ContentIds ids = ids_of(item);
+        if (ids.provider != source || !ids.project_id) return;
+        projects.push_back(*ids.project_id);
+        if (ids.version_id) versions.push_back({*ids.project_id, *ids.version_id});
+    };
+    const ContentRecords records = content_records(launcher_, instance_id);
+    std::ranges::for_each(records.pack, add);
+    std::ranges::for_each(records.own, add);
+
     provider.projects(projects);
     try {
         provider.resolve_versions(versions);
