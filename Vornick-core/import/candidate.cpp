@@ -5,6 +5,8 @@
 #include "base/folders.h"
 #include "base/text.h"
 
+#include <nlohmann/json.hpp>
+
 #include <algorithm>
 
 namespace Vornick_core::import {
@@ -68,6 +70,11 @@ std::optional<std::string> icon_data_uri(const fs::path& image) {
     try {
         return std::string("data:") + type + ";base64," + base::base64(base::read_file(image));
     } catch (const base::FileError&) { return {}; }
+}
+
+std::string text_at(const json::Value& object, const char* key) {
+    const auto found = object.is_object() ? object.find(key) : object.end();
+    return found != object.end() && found->is_string() ? found->get<std::string>() : "";
 }
 
 }  // namespace Vornick_core::import

@@ -44,5 +44,6 @@ std::vector<Candidate> scan_prism(const fs::path& data_folder);
 std::vector<Candidate> scan_modrinth(const fs::path& data_folder);
 
 std::optional<std::string> icon_data_uri(const fs::path& image);  // none for a missing, empty or very large one
+std::string text_at(const json::Value& object, const char* key);  // empty where there is no text
 
 }  // namespace Vornick_core::import

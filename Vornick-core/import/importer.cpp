@@ -29,7 +29,7 @@ void copy_file(const fs::path& from, const fs::path& to, const std::stop_token& 
     struct stat about {};
     fstat(source.get(), &about);
     for (;;) {
-        if (stop.stop_requested()) throw base::Cancelled();
+        base::throw_if_cancelled(stop);
         const ssize_t copied = copy_file_range(source.get(), nullptr, target.get(), nullptr, piece, 0);
         if (copied == 0) break;
         if (copied > 0 || errno == EINTR) continue;

@@ -12,11 +12,6 @@
 namespace Vornick_core::import {
 namespace {
 
-std::string text_at(const json::Value& object, const char* key) {
-    const auto found = object.is_object() ? object.find(key) : object.end();
-    return found != object.end() && found->is_string() ? found->get<std::string>() : "";
-}
-
 // The app remembers which hash each file has, which version a hash belongs to, and the projects' titles.
 std::vector<UserItem> content_of_profile(const Candidate& candidate) {
     const Database database(fs::path(candidate.path).parent_path().parent_path() / "app.db");

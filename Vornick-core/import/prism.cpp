@@ -24,11 +24,6 @@ json::Value object_of(const fs::path& file) {
     return value.is_object() ? value : json::Value();
 }
 
-std::string text_at(const json::Value& object, const char* key) {
-    const auto found = object.is_object() ? object.find(key) : object.end();
-    return found != object.end() && found->is_string() ? found->get<std::string>() : "";
-}
-
 void append_character(std::string& out, unsigned code) {
     if (code < 0x80) {
         out += static_cast<char>(code);
