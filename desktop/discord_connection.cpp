@@ -97,16 +97,9 @@ int connect_to_discord() {
 }  // namespace
 
 Connection::Connection(const std::string& application_id) : socket_(connect_to_discord()) {
-    try {
-        send(handshake, json::to_text(Hello{.client_id = application_id}));
-        await_reply();
-    } catch (...) {
-        ::close(socket_);
-        throw;
-    }
+    send(handshake, json::to_text(Hello{.client_id = application_id}));
+    await_reply();
 }
-
-Connection::~Connection() { ::close(socket_); }
 
 void Connection::set_activity(const std::optional<Activity>& activity) {
     send(frame, json::to_text(SetActivity{.args = {.activity = activity}}));
@@ -117,7 +110,7 @@ void Connection::send(std::uint32_t kind, std::string_view content) {
     const Head head{kind, static_cast<std::uint32_t>(content.size())};
     std::string bytes(reinterpret_cast<const char*>(&head), sizeof head);
     bytes += content;
-    if (::send(socket_, bytes.data(), bytes.size(), MSG_NOSIGNAL) != static_cast<ssize_t>(bytes.size()))
+    if (::send(socket_.get(), bytes.data(), bytes.size(), MSG_NOSIGNAL) != static_cast<ssize_t>(bytes.size()))
         throw std::runtime_error("Discord takes no message");
 }
 
@@ -135,7 +128,7 @@ void Connection::await_reply() {
 
 std::string Connection::receive(std::size_t size) {
     std::string bytes(size, '\0');
-    if (size && ::recv(socket_, bytes.data(), size, MSG_WAITALL) != static_cast<ssize_t>(size))
+    if (size && ::recv(socket_.get(), bytes.data(), size, MSG_WAITALL) != static_cast<ssize_t>(size))
         throw std::runtime_error("Discord does not answer");
     return bytes;
 }

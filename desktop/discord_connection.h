@@ -1,6 +1,7 @@
 // One conversation with the Discord that runs on this machine. For discord.cpp alone.
 #pragma once
 
+#include "base/descriptor.h"
 #include "desktop/discord.h"
 
 #include <optional>
@@ -12,8 +13,6 @@ namespace desktop::discord {
 class Connection {
 public:
     explicit Connection(const std::string& application_id);  // throws std::runtime_error, as set_activity does
-    ~Connection();
-    Connection(const Connection&) = delete;
 
     void set_activity(const std::optional<Activity>&);
 
@@ -22,7 +21,7 @@ private:
     void await_reply();
     std::string receive(std::size_t size);
 
-    int socket_ = -1;
+    const base::Descriptor socket_;
 };
 
 }  // namespace desktop::discord
