@@ -83,21 +83,20 @@ const camel = (name) => name.replace(/(^|_)(\w)/g, (_, __, c) => c.toUpperCase()
 
 function header(name, { commands, events }, records) {
   const headers = new Set()
-  const known = (t) => plain[t.name] || records.has(t.name)
   const type = (t) => {
-    if (!plain[t.name]) headers.add(records.get(t.name).header)
-    const item = plain[t.name]?.[1] ?? records.get(t.name).type
+    const record = records.get(t.name)
+    if (!plain[t.name] && !record) throw new Error(`${table}: no line "record ${t.name}"`)
+    if (record) headers.add(record.header)
+    const item = plain[t.name]?.[1] ?? record.type
     const list = t.list ? `std::vector<${item}>` : item
     return t.optional ? `std::optional<${list}>` : list
   }
-  const calls = commands
-    .filter((c) => [...c.args, c.result].every(known))
-    .map((c) => {
-      const struct = camel(c.name)
-      const members = c.args.map((a) => `    ${type(a)} ${snake(a.key)}{};\n`)
-      const fields = c.args.map((a) => `            json::${a.optional ? 'optional' : 'required'}<&${struct}::${snake(a.key)}>("${a.key}"),\n`)
-      const list = fields.length ? `        static constexpr json::Field fields[] = {\n${fields.join('')}        };\n        return {command, fields};\n` : '        return {command, {}};\n'
-      return `struct ${struct} {
+  const calls = commands.map((c) => {
+    const struct = camel(c.name)
+    const members = c.args.map((a) => `    ${type(a)} ${snake(a.key)}{};\n`)
+    const fields = c.args.map((a) => `            json::${a.optional ? 'optional' : 'required'}<&${struct}::${snake(a.key)}>("${a.key}"),\n`)
+    const list = fields.length ? `        static constexpr json::Field fields[] = {\n${fields.join('')}        };\n        return {command, fields};\n` : '        return {command, {}};\n'
+    return `struct ${struct} {
     static constexpr std::string_view command = "${c.name}";
     static constexpr Mode mode = Mode::${c.mode};
     using Result = ${type(c.result)};
@@ -105,10 +104,8 @@ ${members.join('')}    static json::Fields json_fields() {
 ${list}    }
 };
 `
-    })
-  const constants = events
-    .filter((e) => known(e.payload))
-    .map((e) => `inline constexpr Event<${type(e.payload)}> ${e.name.replace(/\W+/g, '_')}{"${e.name}", ${e.kind === 'progress'}};\n`)
+  })
+  const constants = events.map((e) => `inline constexpr Event<${type(e.payload)}> ${e.name.replace(/\W+/g, '_')}{"${e.name}", ${e.kind === 'progress'}};\n`)
   return `// Written by the build from desktop/commands.table: section "${name}".
 #pragma once
 
