@@ -21,11 +21,11 @@ namespace desktop {
 // `error_code` and `cancelled`, tells how the work ended; `work` fills in the rest, such as the instance that it has
 // made.
 //
-//     run_operation<ModpackDone>(state, args.instance_id, event::modpack_done,
-//                                [&state, args](Operation& operation, ModpackDone&) {
-//         Vornick_core::sync_pack(state.launcher, args.instance_id, relay(state, event::modpack_progress),
-//                                 operation.stop_token());
-//     });
+//     run_operation<ModpackDone>(
+//         state, args.instance_id, event::modpack_done, [&state](Operation& operation, ModpackDone&) {
+//             Vornick_core::sync_from_shared(state.launcher, operation.key(), relay(state, event::modpack_progress),
+//                                            operation.stop_token());
+//         });
 template <class Done>
 void run_operation(AppState& state, const std::string& key, const Event<Done>& done,
                    std::function<void(Operation&, Done&)> work) {
