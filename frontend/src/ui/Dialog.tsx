@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { useCallback, useEffect, useId, useRef, useState, type CSSProperties, type ReactNode } from 'react'
+import { useCallback, useEffect, useId, useRef, useState, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslate } from '../i18n/TranslationScope'
 import { holdErrors } from '../state/ui'
@@ -40,12 +40,11 @@ interface DialogProps {
   footer?: ReactNode | ((close: () => void) => ReactNode)
   children: ReactNode | ((close: () => void) => ReactNode)
   className?: string
-  style?: CSSProperties
 }
 
 /** Dialogs nest: one that is opened from another lies on top of it. The window's title bar stays usable. */
 export function Dialog(props: DialogProps) {
-  const { title, icon, tools, width = 460, covers = false, height, onClose, onDismiss, leaving, footer, children, className = 'p-5', style } = props
+  const { title, icon, tools, width = 460, covers = false, height, onClose, onDismiss, leaving, footer, children, className = 'p-5' } = props
   const t = useTranslate()
   const titleId = useId()
   const { closing, close } = useClosingAnimation(onClose)
@@ -76,7 +75,7 @@ export function Dialog(props: DialogProps) {
         aria-labelledby={titleId}
         tabIndex={-1}
         className="modal-panel own-accent flex max-h-full max-w-full flex-col overflow-hidden rounded-dialog border border-edge shadow-pop outline-none!"
-        style={{ width, height, ...style }}
+        style={{ width, height }}
       >
         <header className="flex h-13 shrink-0 items-center gap-2.5 border-b border-edge pr-3 pl-5">
           {icon && <span className="text-accent [&>svg]:size-4.5">{icon}</span>}

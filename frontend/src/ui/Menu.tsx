@@ -6,12 +6,11 @@ interface MenuProps {
   anchor: Anchor
   onClose: () => void
   align?: 'left' | 'right'
-  width?: number
   children: ReactNode
 }
 
 /** A list of actions at a button or at the pointer. The arrow keys move through its items. */
-export function Menu({ anchor, onClose, align, width = 224, children }: MenuProps) {
+export function Menu({ anchor, onClose, align = 'left', children }: MenuProps) {
   const list = useRef<HTMLDivElement>(null)
   const items = () => [...list.current!.querySelectorAll<HTMLElement>('[role^=menuitem]:not(:disabled)')]
   useEffect(() => list.current!.focus(), [])
@@ -26,7 +25,7 @@ export function Menu({ anchor, onClose, align, width = 224, children }: MenuProp
     event.preventDefault()
   }
   return (
-    <Popup anchor={anchor} onClose={onClose} align={align ?? 'left'} width={width}>
+    <Popup anchor={anchor} onClose={onClose} align={align} width={224}>
       <div ref={list} role="menu" tabIndex={-1} className="outline-none!" onKeyDown={move}>
         {children}
       </div>

@@ -11,15 +11,14 @@ export function UpdateCheck({ onError }: { onError: (error: unknown) => void }) 
   const look = async () => {
     if (!(await lookForUpdate()).available) pushToast(t('updates.upToDate'), 'success')
   }
-  const report = (error: unknown) => onError(error)
   if (!latest?.available)
     return (
-      <Button icon={<RefreshCw />} onClick={() => look().catch(report)}>
+      <Button icon={<RefreshCw />} onClick={() => look().catch(onError)}>
         {t('updates.look')}
       </Button>
     )
   return (
-    <Button variant="primary" icon={<Download />} title={t('updates.getTitle')} onClick={() => openDownloadPage().catch(report)}>
+    <Button variant="primary" icon={<Download />} title={t('updates.getTitle')} onClick={() => openDownloadPage().catch(onError)}>
       {t('updates.get', { version: latest.version })}
     </Button>
   )
