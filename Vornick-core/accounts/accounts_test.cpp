@@ -183,6 +183,31 @@ TEST_CASE("a session is renewed when it ends or is refused, not at every start")
     CHECK(logins() == 3);
 }
 
+TEST_CASE("a session that cannot be renewed serves until its end") {
+    SignedIn f;
+    tillvane::msa::Account session = f.accounts.refreshed_session(player);
+    f.server.serve(token_path, {.status = 503});
+    const testing::Reply found = {.body = R"({"id":"853c80ef3c3749fdaa49938b674adae6","name":"PlayerOne"})"};
+    const struct {
+        int seconds_left;
+        std::vector<testing::Reply> profile;
+        bool serves;
+    } cases[] = {
+        {60, {found}, true},
+        {60, {{.status = 0}}, true},
+        {60, {{.status = 401}}, false},
+        {-60, {found}, false},
+        {7200, {{.status = 401}, {.status = 0}}, false},
+    };
+    for (const auto& c : cases) {
+        CAPTURE(c.seconds_left);
+        session.valid_until = static_cast<std::uint64_t>(std::time(nullptr) + c.seconds_left);
+        f.accounts.add_microsoft(session);
+        f.server.serve_in_turn("/mc-services/minecraft/profile", c.profile);
+        CHECK((f.failure() == "none") == c.serves);
+    }
+}
+
 TEST_CASE("why a session cannot be renewed") {
     SignedIn f;
     const std::string expired = "Your Microsoft session has expired — please sign in again.";

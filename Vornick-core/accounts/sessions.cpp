@@ -37,7 +37,7 @@ void throw_refusal(const msa::AuthError& error) {
 
 // Asks Minecraft, which takes few logins in a row but any number of such questions. Without an answer the clock counts.
 bool still_holds(msa::Account& session, const std::stop_token& stop) {
-    if (!session.is_fresh()) return false;
+    if (session.valid_until <= msa::now_seconds()) return false;
     try {
         session.username = msa::request_minecraft_profile(session.access_token, stop).name;
     } catch (const msa::AuthError& error) {
@@ -117,10 +117,17 @@ msa::Account Accounts::renew(const std::string& uuid, const std::string* refused
         throw SignInNeeded("Your saved Microsoft session couldn't be read — please sign in again.");
     }
     if (!account) throw SignInNeeded("Your Microsoft session is no longer saved — please sign in again.");
-    if (refused ? account->access_token != *refused : still_holds(*account, stop)) return *account;
+    const bool fresh = account->is_fresh();
+    if (refused ? account->access_token != *refused : fresh && still_holds(*account, stop)) return *account;
 
     const std::string old_refresh_token = account->refresh_token;
-    account->request_refresh(stop);
+    try {
+        account->request_refresh(stop);
+    } catch (const msa::AuthError&) {
+        // Its last hour is better than nothing; a fresh one has just been refused.
+        if (refused || fresh || !still_holds(*account, stop)) throw;
+        return *account;
+    }
     try {
         sessions_.renew(*account, old_refresh_token);
     } catch (const std::runtime_error&) {
