@@ -89,6 +89,12 @@ TEST_CASE("redirects keep secrets from other hosts") {
         CHECK(c.server.requests(c.path)[0].header("X-Api-Key") == c.secret);
         CHECK(c.server.requests(c.path)[0].header("X-Plain") == "1");
     }
+
+    first.forget_requests();
+    second.serve("/start", testing::redirect(first.url("/end"), 307));
+    CHECK_THROWS_WITH(http::send({.url = second.url("/start"), .method = "POST", .body = "secret"}),
+                      "the server redirects to another host");
+    CHECK(first.requests().empty());
 }
 
 TEST_CASE("what a redirect makes of a POST") {

@@ -224,7 +224,8 @@ bool Transfer::follow_redirect() {
     std::string url = target;
 
     const auto may_know = [&](const std::string& other) { return same_origin(url, other); };
-    if (!may_know(request_.url) && std::ranges::none_of(request_.entrusted, may_know)) request_.secret_headers.clear();
+    const bool leaves = !may_know(request_.url) && std::ranges::none_of(request_.entrusted, may_know);
+    if (leaves) request_.secret_headers.clear();
     request_.url = std::move(url);
     if (reply_.status == 303 || (reply_.status <= 302 && request_.method == "POST")) {
         if (request_.method != "HEAD") request_.method = "GET";
@@ -232,6 +233,9 @@ bool Transfer::follow_redirect() {
         request_.body_file.clear();
         std::erase_if(request_.headers, [](const Header& h) { return base::ascii_lower(h.first) == "content-type"; });
     }
+    // A sign-in has its secrets there.
+    if (leaves && !(request_.body.empty() && request_.body_file.empty()))
+        throw Error("the server redirects to another host");
     return true;
 }
 
