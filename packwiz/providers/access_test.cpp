@@ -16,7 +16,7 @@ TEST_CASE_FIXTURE(Providers, "a limit is waited out as the service says") {
         std::chrono::milliseconds wait;
     } cases[] = {
         {{.status = 429, .headers = {{"Retry-After", "1"}}}, 1000ms},
-        {{.status = 429, .headers = {{"X-Ratelimit-Remaining", "0"}, {"X-Ratelimit-Reset", "0"}}}, 0ms},
+        {{.status = 429, .headers = {{"X-Ratelimit-Remaining", "0"}, {"X-Ratelimit-Reset", "0"}}}, 750ms},
         {{.status = 429, .headers = {{"X-Ratelimit-Remaining", "0"}, {"X-Ratelimit-Reset", "100"}}}, 750ms},
         {{.status = 429}, 600ms},
         {{.status = 429, .headers = {{"Retry-After", "0"}}}, 0ms},

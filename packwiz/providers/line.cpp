@@ -49,8 +49,9 @@ void Line::heed(const http::Response& reply, int attempt) {
     if (reply.status == 429 && is_worth_waiting(reply)) {
         if (const auto asked = http::retry_after(reply)) pause = *asked;
         else if (!reset) pause = attempt * 600ms;
-        else
-            pause = std::min<std::chrono::milliseconds>(std::chrono::seconds(*reset), 750ms * (1 << 2 * (attempt - 1)));
+        else  // whole seconds: 0 may be most of one
+            pause = std::min<std::chrono::milliseconds>(std::chrono::seconds(*reset) + 1s,
+                                                        750ms * (1 << 2 * (attempt - 1)));
     }
 
     const std::lock_guard lock(mutex_);
