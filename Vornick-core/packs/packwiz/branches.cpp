@@ -99,9 +99,11 @@ std::vector<Branch> page_of_branches(const Place& place, int page, const std::st
     http::Request request = packwiz::request(url);
     request.headers = {{"Accept", "application/vnd.github+json"}};
     const http::Response reply = http::send(request, stop);
-    if (!reply.ok())
+    if (!reply.ok()) {
+        const bool is_limited = reply.header("x-ratelimit-remaining") == "0";  // sixty an hour without a token
         throw http::Error("GitHub branches " + url + " -> " + http::reason(reply.status),
-                          http::refusal_code(reply.status));
+                          is_limited ? "busy" : http::refusal_code(reply.status));
+    }
     try {
         return json::from_text<std::vector<Branch>>(reply.body);
     } catch (const json::Error& error) { throw http::Error(error.with_path()); }

@@ -77,6 +77,12 @@ TEST_CASE("what is no repository, or cannot be listed, is an error") {
     const std::string api = github.server.url("/github-api/repos/ann/pack/branches?per_page=100&page=1");
     CHECK_THROWS_WITH(pack_branches(github.web + "/ann/pack"),
                       ("modpack error: network error: GitHub branches " + api + " -> 404 Not Found").c_str());
+    github.server.serve("/github-api/*", {.status = 403, .headers = {{"X-RateLimit-Remaining", "0"}}});
+    std::string_view code;
+    try {
+        pack_branches(github.web + "/ann/pack");
+    } catch (const ModpackError& error) { code = error.code(); }
+    CHECK(code == "busy");
     github.serve("[]", {});
     CHECK(github.found(github.web + "/ann/pack").empty());
 }
