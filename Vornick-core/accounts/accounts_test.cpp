@@ -166,8 +166,10 @@ TEST_CASE("a session is renewed when it ends or is refused, not at every start")
 
     const std::string token = f.accounts.refreshed_session(player).access_token;
     const std::string profile = "/mc-services/minecraft/profile";
-    f.server.serve(profile, {.status = 0});
-    CHECK(f.accounts.refreshed_session(player).access_token == token);
+    for (const int status : {0, 403, 429, 503}) {  // which say nothing about the session
+        f.server.serve(profile, {.status = status});
+        CHECK(f.accounts.refreshed_session(player).access_token == token);
+    }
 
     const testing::Reply found = {.body = R"({"id":"853c80ef3c3749fdaa49938b674adae6","name":"NewName"})"};
     f.server.serve_in_turn(profile, {{.status = 401}, found});

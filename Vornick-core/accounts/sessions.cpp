@@ -42,7 +42,7 @@ bool still_holds(msa::Account& session, const std::stop_token& stop) {
         session.username = msa::request_minecraft_profile(session.access_token, stop).name;
     } catch (const msa::AuthError& error) {
         if (error.kind() == Kind::outdated_token) return false;
-        if (error.kind() != Kind::internal && error.kind() != Kind::invalid_status) throw;
+        if (error.kind() == Kind::does_not_own_game) throw;
     }
     return true;
 }
