@@ -37,15 +37,24 @@ void DeviceCodeFlow::sleep(std::chrono::seconds length, const std::stop_token& s
 }
 
 Account DeviceCodeFlow::wait(std::stop_token stop, const Pause& pause) const {
+    constexpr std::chrono::seconds slower(5);  // as RFC 8628 asks
     std::chrono::seconds interval(reply_.interval);
-    for (;;) {
+    for (int unanswered = 0;;) {
         pause(interval, stop);
         base::throw_if_cancelled(stop);
-        auto reply = request_ms_token(MsDeviceCodeGrant{app_id_, reply_.device_code}, stop);
+        MsTokenReply reply;
+        try {
+            reply = request_ms_token(MsDeviceCodeGrant{app_id_, reply_.device_code}, stop);
+        } catch (const AuthError& error) {
+            const bool may_pass = error.kind() == AuthError::Kind::internal || error.code() == "busy";
+            if (!may_pass || ++unanswered == 3) throw;
+            interval += slower;
+            continue;
+        }
         if (const auto* refusal = std::get_if<MsAuthError>(&reply)) {
             if (refusal->error == "authorization_pending") continue;
             if (refusal->error == "slow_down") {
-                interval += std::chrono::seconds(5);  // as RFC 8628 asks
+                interval += slower;
                 continue;
             }
             if (refusal->error == "authorization_declined") throw AuthError(AuthError::Kind::declined);

@@ -64,12 +64,12 @@ TEST_CASE("a whole sign-in") {
         "access_token":"microsoft-0","refresh_token":"M.C5\"~"})";
     services.server.serve_in_turn(
         token_path,
-        {refused("authorization_pending"), refused("slow_down"), refused("authorization_pending"), {.body = granted}});
+        {refused("authorization_pending"), refused("slow_down"), {.body = ""}, {.status = 503}, {.body = granted}});
     std::vector<int> pauses;
     const Account account = flow.wait({}, [&](std::chrono::seconds length, const std::stop_token&) {
         pauses.push_back(static_cast<int>(length.count()));
     });
-    CHECK(pauses == std::vector{5, 5, 10, 10});
+    CHECK(pauses == std::vector{5, 5, 10, 15, 20});
     CHECK(account.app_id == "app id");
     CHECK(account.refresh_token == "M.C5\"~");
     CHECK(account.uuid == "853c80ef-3c37-49fd-aa49-938b674adae6");
@@ -84,6 +84,7 @@ TEST_CASE("a whole sign-in") {
     } expected[] = {
         {"POST", device_code_path, "application/x-www-form-urlencoded",
          "client_id=app+id&scope=XboxLive.signin+offline_access"},
+        {"POST", token_path, "application/x-www-form-urlencoded", poll},
         {"POST", token_path, "application/x-www-form-urlencoded", poll},
         {"POST", token_path, "application/x-www-form-urlencoded", poll},
         {"POST", token_path, "application/x-www-form-urlencoded", poll},
