@@ -51,7 +51,7 @@ TEST_CASE("a program that cannot be started is an error") {
 TEST_CASE("a child gets none of the launcher's files") {
     const int inheritable = ::open("/dev/null", O_RDONLY);
     const Process other(base::shell_command("sleep 60"), Process::Output::capture);
-    CHECK(base::run(base::shell_command("ls /proc/$$/fd | tr '\\n' ' '")).out == "0 1 2 ");
+    CHECK(base::run(base::shell_command("ls /proc/$$/fd; exit")).out == "0\n1\n2\n");
     ::close(inheritable);
     ::kill(-other.id(), SIGKILL);
 }
