@@ -101,7 +101,8 @@ std::vector<McVersion> minecraft_versions(bool include_snapshots, std::stop_toke
     entry.retries = 0;  // somebody waits for the list
     if (const auto failed = batch.download({}, stop); !failed.empty()) {
         const auto& [address, file, status, reason, code] = failed.front();
-        throw RemoteError(status ? url + " -> " + http::reason(status) : reason, code);
+        if (status) throw RemoteError(url + " -> " + http::reason(status), http::refusal_code(status));
+        throw RemoteError(reason, code);
     }
     Manifest manifest;
     try {

@@ -44,16 +44,23 @@ TEST_CASE_FIXTURE(Services, "game versions are listed as the game's makers order
     CHECK(json::to_text(minecraft_versions(true)) ==
           R"([{"id":"26w1","kind":"snapshot"},{"id":"1.2","kind":"release"},{"id":"b1","kind":"old_beta"}])");
 
-    const auto error = [] {
+    std::string_view code;
+    const auto error = [&] {
         try {
             minecraft_versions(true);
-        } catch (const RemoteError& failure) { return std::string(failure.what()); }
+        } catch (const RemoteError& failure) {
+            code = failure.code();
+            return std::string(failure.what());
+        }
         return std::string();
     };
     server.serve(manifest, {.body = R"({"versions":[{"id":"1.2"}]})"});
     CHECK(error().starts_with("remote request failed: decode " + server.url(manifest) + ": missing field `type`"));
     server.serve(manifest, {.status = 404});
     CHECK(error() == "remote request failed: " + server.url(manifest) + " -> 404 Not Found");
+    server.serve(manifest, {.status = 503});
+    CHECK(error().ends_with(" -> 503 Service Unavailable"));
+    CHECK(code == "busy");
 
     server.serve(manifest, {.body = R"({"versions":[{"id":"odd"},{"id":"1.2","type":"release"}]})"});
     CHECK(minecraft_versions(false).size() == 1);
