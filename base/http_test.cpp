@@ -255,6 +255,8 @@ TEST_CASE("texts of requests and replies") {
     CHECK(retry_after("120") == 120s);
     CHECK(retry_after("Wed, 21 Oct 2015 07:28:00 GMT") == 0s);
     CHECK(retry_after("Fri, 31 Dec 2100 23:59:59 GMT") > 24h);
+    CHECK(http::retry_after({.headers = {{"date", "Wed, 21 Oct 2015 07:28:00 GMT"},
+                                         {"retry-after", "Wed, 21 Oct 2015 07:28:09 GMT"}}}) == 9s);
     CHECK(!retry_after("soon"));
     CHECK(!http::retry_after({}));
 }

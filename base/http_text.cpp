@@ -109,7 +109,9 @@ std::optional<std::chrono::seconds> retry_after(const Response& response) {
     if (const auto seconds = base::whole_number<std::uint32_t>(*text)) return std::chrono::seconds(*seconds);
     const std::time_t date = curl_getdate(text->c_str(), nullptr);
     if (date == -1) return std::nullopt;
-    return std::chrono::seconds(std::max<std::time_t>(date - std::time(nullptr), 0));
+    const std::time_t sent = curl_getdate(response.header("date").value_or("").c_str(), nullptr);
+    const std::time_t now = sent == -1 ? std::time(nullptr) : sent;  // this computer's clock may be wrong
+    return std::chrono::seconds(std::max<std::time_t>(date - now, 0));
 }
 
 bool is_web_address(std::string_view address) {
