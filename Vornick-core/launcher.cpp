@@ -86,8 +86,9 @@ std::unique_ptr<packwiz::Provider> Launcher::provider(packwiz::Source source, pa
 
 packwiz::Installer Launcher::pack_installer() const {
     packwiz::Installer installer{.curseforge_key = cf_key()};
+    constexpr std::uint64_t most_workers = 256;  // each is a thread; more can only be written by hand
     try {
-        installer.workers = std::max<std::size_t>(1, settings().download_concurrency);
+        installer.workers = std::clamp<std::uint64_t>(settings().download_concurrency, 1, most_workers);
     } catch (const CoreError&) {}  // the usual number, then
     return installer;
 }

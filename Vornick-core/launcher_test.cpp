@@ -176,6 +176,24 @@ TEST_CASE("without a key of the user's own the deployment's serves") {
     base::use_services(before);
 }
 
+TEST_CASE("as many files are fetched at once as the settings say, within reason") {
+    const struct {
+        const char* settings;
+        std::size_t workers;
+    } cases[] = {
+        {R"({"download_concurrency":0})", 1},
+        {R"({"download_concurrency":24})", 24},
+        {R"({"download_concurrency":4294967295})", 256},
+        {"{", 16},
+    };
+    Core core;
+    for (const auto& [settings, workers] : cases) {
+        CAPTURE(settings);
+        core.write(settings);
+        CHECK(core.launcher.pack_installer().workers == workers);
+    }
+}
+
 TEST_CASE("a token for this run reaches every thread but no file") {
     Core core;
     core.launcher.set_session_git_token(GitHost::gitlab, "t");
