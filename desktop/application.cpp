@@ -207,8 +207,13 @@ void startup(GApplication* application) {
     gtk_startup(application);
 }
 
-// Every argument belongs to the launcher's own commands: GTK would take some options out, such as --name.
-gboolean leave_arguments(GApplication*, char***, int*) { return FALSE; }
+// Every argument belongs to the launcher's own commands: GTK would take some options out, such as --name. Registers as
+// GTK would, but more than once: a running launcher that is about to end may leave without an answer.
+gboolean leave_arguments(GApplication* application, char***, int*) {
+    for (int tries = 0; tries < 20 && !g_application_register(application, nullptr, nullptr); ++tries)
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    return FALSE;
+}
 
 // File names are UTF-8: in archives, and for Java, which else finds none that has more than ASCII letters.
 void ensure_utf8() {

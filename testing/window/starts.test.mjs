@@ -1,5 +1,6 @@
 // Starts beside a running launcher, and what they ask of it.
 import assert from 'node:assert/strict'
+import { once } from 'node:events'
 import fs from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
@@ -73,6 +74,24 @@ test('of ten starts at once one shows the window, and the page gets what came be
   await until('the end of nine', () => fs.existsSync(ends) && fs.readFileSync(ends, 'utf8') === '0\n'.repeat(9))
   const windows = await app.run('xdotool', ['search', '--onlyvisible', '--name', '^Vornick Launcher$'])
   assert.equal(windows.out.trim().split('\n').length, 1)
+})
+
+/** Has the launcher's name, and ends as soon as a start asks it something. */
+const leaving = `
+import os
+from gi.repository import Gio, GLib
+bus = Gio.bus_get_sync(Gio.BusType.SESSION)
+bus.add_filter(lambda _, message, incoming: os._exit(0) if incoming and message.get_member() == 'DescribeAll' else message)
+Gio.bus_own_name_on_connection(bus, 'org.vornick.Launcher', 0, lambda *_: print('ready', flush=True), None)
+GLib.MainLoop().run()`
+
+test('a start opens its own window when the running launcher ends without an answer', async (t) => {
+  const desktop = await startDesktop(t)
+  const running = desktop.spawn('/usr/bin/python3', ['-c', leaving], { stdio: ['ignore', 'pipe', 'inherit'] })
+  await once(running.stdout, 'data')
+  desktop.spawn(binary)
+  await until('the window', desktop.isShown)
+  assert.equal(running.exitCode, 0)
 })
 
 test('without a session bus there is a window all the same, and closing it ends the launcher', async (t) => {
