@@ -7,7 +7,6 @@
 #include "packwiz/format/address.h"
 
 #include <algorithm>
-#include <limits>
 #include <set>
 
 namespace Vornick_core {
@@ -22,20 +21,19 @@ json::Fields PackFileKind::json_fields() {
 }
 
 std::optional<std::string> folder_of_pack(const std::vector<std::string>& names, std::string_view index) {
-    std::set<std::string> highest;
-    std::ptrdiff_t least_depth = std::numeric_limits<std::ptrdiff_t>::max();
+    std::set<std::string> found;
     for (const std::string& name : names) {
         const bool is_content = ('/' + name).find("/overrides/") != std::string::npos;
-        if (packwiz::last_name(name) != index || is_content || !base::is_safe_path(name)) continue;
-        const auto depth = std::ranges::count(name, '/');
-        if (depth < least_depth) highest.clear();
-        least_depth = std::min(least_depth, depth);
-        if (depth == least_depth) highest.insert(packwiz::base_url(name));
+        if (packwiz::last_name(name) == index && !is_content && base::is_safe_path(name))
+            found.insert(packwiz::base_url(name));
     }
-    if (highest.empty()) return std::nullopt;
-    if (highest.size() == 1) return *highest.begin();
+    std::vector<std::string> packs;  // what lies in the folder of another one belongs to that
+    for (const std::string& folder : found)
+        if (packs.empty() || !folder.starts_with(packs.back())) packs.push_back(folder);
+    if (packs.empty()) return std::nullopt;
+    if (packs.size() == 1) return packs.front();
     std::string folders;
-    for (const std::string& folder : highest) folders += (folders.empty() ? "" : ", ") + folder;
+    for (const std::string& folder : packs) folders += (folders.empty() ? "" : ", ") + folder;
     throw ModpackError("the file holds several packs: " + folders +
                        ". Put the folder of the one that you want into a ZIP of its own, and open that");
 }

@@ -22,8 +22,8 @@ struct PackFileKind {
 };
 
 // Where a pack stands in its archive, such as "" or "pack-main/": where the highest file called `index` is that is not
-// among the files for the game folder. Nothing without one. Throws ModpackError when there are several packs side by
-// side.
+// among the files for the game folder. Nothing without one. Throws ModpackError when there are several packs, none of
+// them in the folder of another.
 std::optional<std::string> folder_of_pack(const std::vector<std::string>& names, std::string_view index);
 
 // Throws CoreError for anything else.

@@ -18,7 +18,7 @@ TEST_CASE("what kind of pack a file is") {
         PackFileKind kind;
     } cases[] = {
         {{"My Pack/pack.toml", "manifest.json"}, {"packwiz"}},
-        {{"a/pack.toml", "a/unsup.toml"}, {"packwiz", {}, true}},
+        {{"a/pack.toml", "a/unsup.toml", "a/old/pack.toml"}, {"packwiz", {}, true}},
         {{"modrinth.index.json", "manifest.json"}, mrpack},
         {{"manifest.json", "unsup.toml"}, {"curseforge", "curseforge"}},
         {{"manifest.json", "overrides/old/pack.toml"}, {"curseforge", "curseforge"}},
@@ -36,10 +36,10 @@ TEST_CASE("what kind of pack a file is") {
     CHECK_THROWS_WITH_AS(detect_pack_file(file),
                          "modpack error: unrecognized pack file (expected a packwiz, CurseForge, or Modrinth pack)",
                          ModpackError);
-    base::replace_file(file, testing::make_zip({{"packs/1.20/pack.toml", ""}, {"packs/1.21/pack.toml", ""}}));
+    base::replace_file(file, testing::make_zip({{"packs/1.20/pack.toml", ""}, {"packs/new/1.21/pack.toml", ""}}));
     CHECK_THROWS_WITH_AS(detect_pack_file(file),
-                         "modpack error: the file holds several packs: packs/1.20/, packs/1.21/. Put the folder of the "
-                         "one that you want into a ZIP of its own, and open that",
+                         "modpack error: the file holds several packs: packs/1.20/, packs/new/1.21/. Put the folder of "
+                         "the one that you want into a ZIP of its own, and open that",
                          ModpackError);
     base::replace_file(file, "text");
     CHECK_THROWS_AS(detect_pack_file(file), BadPackFile);
