@@ -150,8 +150,12 @@ std::string game_version_of(std::string_view version, bool neoforge) {
 std::string short_name(std::string_view version, std::string_view game_version) {
     const std::string prefix = *version_prefix(game_version, false);
     if (version.starts_with(prefix)) version.remove_prefix(prefix.size());
-    const std::string suffix = "-" + std::string(game_version);
-    if (version.ends_with(suffix)) version.remove_suffix(suffix.size());
+    // Some repeat it at their end: "-1.7.10", "-1.10.0" for 1.10, "-mc172" for 1.7.2.
+    const std::string game(game_version);
+    std::string digits = game;
+    std::erase(digits, '.');
+    for (const std::string& suffix : {"-" + game, "-" + game + ".0", "-mc" + digits})
+        if (version.ends_with(suffix)) version.remove_suffix(suffix.size());
     return std::string(version);
 }
 
