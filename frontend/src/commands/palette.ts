@@ -1,4 +1,5 @@
 // What the palette lists, and the lines that the user has pinned there.
+import { recall, remember } from '../state/remember'
 import {
   missingArguments,
   parseCommandLine,
@@ -85,7 +86,7 @@ const storageKey = 'xqv.cmd.pins'
 
 export function readPins(): string[] {
   try {
-    const pins: unknown = JSON.parse(localStorage.getItem(storageKey) ?? '[]')
+    const pins: unknown = JSON.parse(recall(storageKey) ?? '[]')
     return Array.isArray(pins) ? pins.filter(pin => typeof pin === 'string') : []
   } catch {
     return []
@@ -95,10 +96,6 @@ export function readPins(): string[] {
 /** Adds the line, or takes it away, and answers all that are pinned now. */
 export function togglePin(line: string, pins: readonly string[]) {
   const changed = pins.includes(line) ? pins.filter(pin => pin !== line) : [...pins, line]
-  try {
-    localStorage.setItem(storageKey, JSON.stringify(changed))
-  } catch {
-    // They are then forgotten with the palette.
-  }
+  remember(storageKey, JSON.stringify(changed))
   return changed
 }

@@ -1,6 +1,7 @@
 import { Check } from 'lucide-react'
 import { useRef, useState, type PointerEvent, type ReactNode } from 'react'
 import { useTranslate } from '../i18n/TranslationScope'
+import { recall, remember } from '../state/remember'
 import { accentPresets, brandColor, clamp, hexToRgb, hueOf, rgbToHex } from '../theme/accent'
 import { IconButton } from './Button'
 import { Popup, type Anchor } from './popup'
@@ -58,21 +59,9 @@ export function AccentPicker({ value, onChange }: AccentPickerProps) {
   )
 }
 
-function readStored(key: string) {
-  try {
-    const text = localStorage.getItem(key) ?? ''
-    return /^#[0-9a-f]{6}$/.test(text) ? text : null
-  } catch {
-    return null
-  }
-}
-function store(key: string, color: string | null) {
-  try {
-    if (color) localStorage.setItem(key, color)
-    else localStorage.removeItem(key)
-  } catch {
-    // The colour is then forgotten with the page.
-  }
+function storedColor(key: string) {
+  const text = recall(key) ?? ''
+  return /^#[0-9a-f]{6}$/.test(text) ? text : null
 }
 
 interface CustomColorPickerProps {
@@ -86,23 +75,23 @@ interface CustomColorPickerProps {
 
 export function CustomColorPicker({ selected, active, onPick, storageKey }: CustomColorPickerProps) {
   const t = useTranslate()
-  const [stored, setStored] = useState(() => readStored(storageKey))
+  const [stored, setStored] = useState(() => storedColor(storageKey))
   const [anchor, setAnchor] = useState<Anchor | null>(null)
   const shown = active ? selected : stored
 
-  const remember = (color: string | null) => {
+  const keep = (color: string | null) => {
     setStored(color)
-    store(storageKey, color)
+    remember(storageKey, color)
   }
-  if (active && selected && !same(selected, stored)) remember(selected.toLowerCase())
+  if (active && selected && !same(selected, stored)) keep(selected.toLowerCase())
 
   const pick = (digits: string) => {
     const color = `#${digits.toLowerCase()}`
-    remember(color)
+    keep(color)
     onPick(color)
   }
   const clear = () => {
-    remember(null)
+    keep(null)
     if (active) onPick(null)
   }
   return (

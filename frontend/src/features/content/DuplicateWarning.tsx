@@ -2,6 +2,7 @@ import { TriangleAlert, X } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { InstalledMod } from '../../native/records'
+import { recall, remember } from '../../state/remember'
 import { IconButton } from '../../ui/Button'
 import { findDuplicates } from './content'
 
@@ -9,17 +10,13 @@ import { findDuplicates } from './content'
 export function DuplicateWarning({ instanceId, mods }: { instanceId: string; mods: readonly InstalledMod[] }) {
   const t = useTranslate()
   const key = `xqv:dupDismissed:${instanceId}`
-  const [dismissed, setDismissed] = useState(() => localStorage.getItem(key))
+  const [dismissed, setDismissed] = useState(() => recall(key))
   const groups = useMemo(() => findDuplicates(mods), [mods])
   const signature = groups.map(names => names.join('|')).join(';')
   if (groups.length === 0 || signature === dismissed) return null
   const dismiss = () => {
     setDismissed(signature)
-    try {
-      localStorage.setItem(key, signature)
-    } catch {
-      // It shows again after the next start.
-    }
+    remember(key, signature)
   }
   return (
     <section role="alert" className="reveal-down mx-7 mt-3 mb-4 flex shrink-0 gap-2.5 rounded-card border border-warn/35 bg-warn/8 py-2 pr-2 pl-3.5 text-xs">

@@ -2,6 +2,7 @@ import { FolderPlus, LayoutGrid, Plus, Rows3, Sparkles, X } from 'lucide-react'
 import { useMemo, useState, type KeyboardEvent } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Instance, InstanceFolder } from '../../native/records'
+import { recall, remember } from '../../state/remember'
 import { Button } from '../../ui/Button'
 import { Chip } from '../../ui/Chip'
 import { ConfirmDialog } from '../../ui/Dialog'
@@ -285,20 +286,10 @@ function Toolbar({ compact, setCompact, onAddFolder, onAdd }: ToolbarProps) {
 const modeKey = 'xqv-instances-compact'
 
 function useCompactMode() {
-  const [compact, setCompact] = useState(() => {
-    try {
-      return localStorage.getItem(modeKey) === '1'
-    } catch {
-      return false
-    }
-  })
+  const [compact, setCompact] = useState(() => recall(modeKey) === '1')
   const change = (on: boolean) => {
     setCompact(on)
-    try {
-      localStorage.setItem(modeKey, on ? '1' : '0')
-    } catch {
-      // The choice then lasts as long as the view.
-    }
+    remember(modeKey, on ? '1' : '0')
   }
   return [compact, change] as const
 }

@@ -1,5 +1,6 @@
 import { useRef, useState, type KeyboardEvent, type PointerEvent } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
+import { recall, remember } from '../../state/remember'
 import { clamp } from '../../theme/accent'
 
 const storageKey = 'xqv-play-sidebar-w'
@@ -7,12 +8,8 @@ const narrowest = 240
 const widest = 560
 
 function storedWidth() {
-  try {
-    const width = Number(localStorage.getItem(storageKey) ?? NaN)
-    return width >= narrowest && width <= widest ? width : null
-  } catch {
-    return null
-  }
+  const width = Number(recall(storageKey) ?? NaN)
+  return width >= narrowest && width <= widest ? width : null
 }
 
 /** The width of the side column: as the user dragged it, also in earlier sessions, or the automatic one. */
@@ -21,11 +18,7 @@ export function useColumnWidth(automatic: number) {
   const choose = (wanted: number) => {
     const width = clamp(Math.round(wanted), narrowest, widest)
     setChosen(width)
-    try {
-      localStorage.setItem(storageKey, String(width))
-    } catch {
-      // The width is then forgotten with the page.
-    }
+    remember(storageKey, String(width))
   }
   return [chosen ?? automatic, choose] as const
 }
