@@ -1,6 +1,7 @@
 import type { TextKey } from '../../i18n/translate'
 import type { Source } from '../../native/links'
-import type { InstalledMod, SearchHit } from '../../native/records'
+import type { InstalledMod } from '../../native/records'
+import { installedHit } from '../../parts/browse/browse'
 import { displayName } from '../../state/installedMods'
 
 export type ProjectType = 'mod' | 'resourcepack' | 'shader'
@@ -58,20 +59,12 @@ export function findDuplicates(mods: readonly InstalledMod[]) {
 /** What the player added from a provider; the pack's content follows the pack. */
 export const isUpdatable = (mod: InstalledMod) => !mod.managed && mod.project_id !== null
 
-/** An installed project as a search would find it. */
-export const asSearchHit = (mod: InstalledMod): SearchHit => ({
-  project_id: mod.project_id!,
-  slug: mod.project_id!,
-  title: displayName(mod),
-  description: mod.description ?? '',
-  icon_url: mod.icon_url,
-  downloads: 0,
-  author: '',
-  project_type: typeOf(mod.category),
-  versions: [],
-  source: mod.source,
-  categories: [],
-  date_modified: null,
-  follows: 0,
-  banner_url: null,
-})
+export const asSearchHit = (mod: InstalledMod) =>
+  installedHit({
+    project_id: mod.project_id!,
+    project_type: typeOf(mod.category),
+    source: mod.source,
+    title: displayName(mod),
+    description: mod.description ?? '',
+    icon_url: mod.icon_url,
+  })

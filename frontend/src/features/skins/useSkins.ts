@@ -38,7 +38,6 @@ export function useSkins({ id: accountId, username, session }: SkinAccount, onWo
     capes,
     capeUrl,
     name,
-    loading: library.value === undefined && library.loading,
     /** Why the saved skins cannot be told. */
     problem: library.error && sayError(library.error),
     /** The address of the texture that the player wears, as the services know it. */

@@ -4,7 +4,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { sourceLabel, type Source } from '../../native/links'
 import type { DatapackInfo, SearchHit, WorldInfo } from '../../native/records'
 import { call } from '../../native/transport'
-import { hitKey } from '../../parts/browse/browse'
+import { hitKey, installedHit } from '../../parts/browse/browse'
 import { BrowseList } from '../../parts/browse/BrowseList'
 import { ProjectCard } from '../../parts/browse/ProjectCard'
 import { SourceSwitch } from '../../parts/browse/SourceSwitch'
@@ -14,7 +14,6 @@ import { Dialog } from '../../ui/Dialog'
 import { SegmentedControl } from '../../ui/SegmentedControl'
 import { DatapackProjectPanel } from './DatapackProjectPanel'
 import { InstalledDatapacksList } from './InstalledDatapacksList'
-
 
 interface Props {
   instanceId: string
@@ -26,22 +25,14 @@ interface Props {
 export function datapackAsSearchHit(datapack: DatapackInfo): SearchHit | null {
   const { source, project_id, title, name, description, icon_url } = datapack
   if (!source || !project_id) return null
-  return {
+  return installedHit({
     project_id,
-    slug: project_id,
+    project_type: 'datapack',
+    source,
     title: title ?? name,
     description: description ?? '',
     icon_url: icon_url ?? null,
-    downloads: 0,
-    author: '',
-    project_type: 'datapack',
-    versions: [],
-    source,
-    categories: [],
-    date_modified: null,
-    follows: 0,
-    banner_url: null,
-  }
+  })
 }
 
 export function DatapacksDialog({ instanceId, world, onClose }: Props) {

@@ -32,6 +32,21 @@ export const gameVersionsOf = ({ game_versions }: ContentVersion) =>
 /** Names a project among those of all sources. */
 export const hitKey = (hit: Pick<SearchHit, 'source' | 'project_id'>) => `${hit.source}:${hit.project_id}`
 
+type Installed = Pick<SearchHit, 'project_id' | 'project_type' | 'source' | 'title' | 'description' | 'icon_url'>
+
+/** An installed project as a search would find it. */
+export const installedHit = (project: Installed): SearchHit => ({
+  ...project,
+  slug: project.project_id,
+  downloads: 0,
+  author: '',
+  versions: [],
+  categories: [],
+  date_modified: null,
+  follows: 0,
+  banner_url: null,
+})
+
 export function shortNumber(value: number) {
   if (value >= 1_000_000) return `${(value / 1_000_000).toFixed(1)}M`
   return value >= 1000 ? `${(value / 1000).toFixed(1)}K` : String(value)
