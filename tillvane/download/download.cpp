@@ -4,6 +4,7 @@
 
 #include "base/cancelled.h"
 #include "base/download.h"
+#include "base/stop_scope.h"
 #include "base/threads.h"
 
 #include <algorithm>
@@ -106,15 +107,14 @@ private:
 class Run {
 public:
     Run(const std::deque<Entry>& entries, const std::stop_token& stop)
-        : entries_(entries), on_stop_(stop, [this] { stop_.request_stop(); }),
-          writers_(std::min(entries.size(), most_writers)) {
+        : entries_(entries), stop_(stop), writers_(std::min(entries.size(), most_writers)) {
         std::uint64_t total_size = 0;
         for (const Entry& entry : entries) total_size += entry.size.value_or(0);
         progress_ = {0, saturated(entries.size()), 0, saturated(total_size)};
     }
 
     ~Run() {
-        stop_.request_stop();
+        stop_.end();
         std::unique_lock lock(mutex_);
         ended_.wait(lock, [&] { return unsettled_ == 0; });
     }
@@ -132,7 +132,7 @@ public:
             for (const Entry* entry : done) report(*entry, on_progress);
             lock.lock();
         }
-        if (stop_.stop_requested()) throw base::Cancelled();
+        if (stop_.token().stop_requested()) throw base::Cancelled();
         std::vector<EntryError> errors;
         for (auto& [number, error] : errors_) errors.push_back(std::move(error));
         return errors;
@@ -154,7 +154,7 @@ private:
             begin(next_++, 0);
     }
 
-    bool goes_on() const { return errors_.empty() && !stop_.stop_requested(); }
+    bool goes_on() const { return errors_.empty() && !stop_.token().stop_requested(); }
     bool is_over() const { return unsettled_ == 0 && (!goes_on() || (retries_.empty() && next_ == entries_.size())); }
 
     void retry(const Transfer& failed) {
@@ -186,7 +186,7 @@ private:
                 settle(std::unique_ptr<Transfer>(transfer));
             });
         };
-        http::start(transfer->request(), std::move(stream), stop_.get_token());
+        http::start(transfer->request(), std::move(stream), stop_.token());
         owned.release();  // until it is settled
         ++under_way_;
         ++unsettled_;
@@ -220,8 +220,7 @@ private:
     std::multimap<Clock::time_point, Retry> retries_;  // by when they are due
     Clock::time_point quiet_until_ = {};               // a server asked for it
 
-    std::stop_source stop_;
-    std::stop_callback<std::function<void()>> on_stop_;
+    base::StopScope stop_;
     base::Workers writers_;
 };
 

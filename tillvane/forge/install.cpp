@@ -93,9 +93,7 @@ struct Run {
             if (source.url.empty()) {
                 extract_artifact(jar, name, file);
             } else if (!file_matches(file, source.size, mojang.strict_libraries ? source.sha1 : std::nullopt)) {
-                download::Entry& entry = batch.push(source.url, file);
-                entry.size = source.size;
-                entry.sha1 = source.sha1;
+                push(batch, source, file);
             }
         }
         if (!batch.empty()) download(batch);

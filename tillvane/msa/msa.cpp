@@ -1,13 +1,9 @@
 #include "tillvane/msa/msa.h"
 
-#include "base/cancelled.h"
 #include "base/services.h"
 #include "tillvane/msa/login.h"
 #include "tillvane/msa/request.h"
 #include "tillvane/msa/token.h"
-
-#include <condition_variable>
-#include <mutex>
 
 namespace tillvane::msa {
 
@@ -30,18 +26,11 @@ DeviceCodeFlow Auth::request_device_code(std::stop_token stop) const {
     return {app_id, decode<MsDeviceAuthSuccess>(reply)};
 }
 
-void DeviceCodeFlow::sleep(std::chrono::seconds length, const std::stop_token& stop) {
-    std::mutex mutex;
-    std::unique_lock lock(mutex);
-    std::condition_variable_any().wait_for(lock, stop, length, [] { return false; });
-}
-
 Account DeviceCodeFlow::wait(std::stop_token stop, const Pause& pause) const {
     constexpr std::chrono::seconds slower(5);  // as RFC 8628 asks
     std::chrono::seconds interval(reply_.interval);
     for (int unanswered = 0;;) {
         pause(interval, stop);
-        base::throw_if_cancelled(stop);
         MsTokenReply reply;
         try {
             reply = request_ms_token(MsDeviceCodeGrant{app_id_, reply_.device_code}, stop);

@@ -1,6 +1,7 @@
 // Signing in with Microsoft by a code that the user enters on a web page.
 #pragma once
 
+#include "base/threads.h"
 #include "tillvane/msa/account.h"
 #include "tillvane/msa/error.h"
 
@@ -35,11 +36,9 @@ public:
 
     // Returns once the user has signed in. Throws AuthError or base::Cancelled. `pause` is for tests.
     using Pause = std::function<void(std::chrono::seconds, const std::stop_token&)>;
-    Account wait(std::stop_token = {}, const Pause& pause = sleep) const;
+    Account wait(std::stop_token = {}, const Pause& pause = base::sleep) const;
 
 private:
-    static void sleep(std::chrono::seconds, const std::stop_token&);
-
     std::string app_id_;
     MsDeviceAuthSuccess reply_;
 };
