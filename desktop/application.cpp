@@ -131,7 +131,7 @@ public:
     void start(std::span<const std::string> arguments, const fs::path& folder) {
         if (auto input = read_startup(arguments, folder)) state_.startup_input.add(std::move(*input));
     }
-    bool show() { return window_.show(); }
+    bool show(bool allowed) { return window_.show(allowed); }
     void close(bool restarts = false) { window_.quit(restarts); }
     bool restarts() const { return window_.restarts(); }
     void end() { state_.background.quit(); }  // after the window has gone
@@ -158,6 +158,12 @@ private:
 
 std::optional<Launcher> launcher;
 
+// Whether the desktop allows this start to bring the window to the front. One from a terminal has no token for that.
+bool may_take_focus(GApplicationCommandLine* line) {
+    g_autoptr(GVariant) start = g_application_command_line_get_platform_data(line);
+    return g_variant_lookup(start, "desktop-startup-id", "&s", nullptr);
+}
+
 // One start's arguments: the first one's own, or those of a later start that found this one running.
 int command_line(GApplication* application, GApplicationCommandLine* line, gpointer automation) {
     int count = 0;
@@ -169,7 +175,7 @@ int command_line(GApplication* application, GApplicationCommandLine* line, gpoin
     }
     try {
         if (launcher) {
-            if (!launcher->show()) return not_taken;
+            if (!launcher->show(may_take_focus(line))) return not_taken;
             launcher->start(arguments, g_application_command_line_get_cwd(line));
         } else {
             launcher.emplace(GTK_APPLICATION(application), *static_cast<bool*>(automation));

@@ -10,6 +10,7 @@
 
 #include <gdk/gdkwayland.h>
 
+#include <algorithm>
 #include <utility>
 
 namespace desktop {
@@ -20,17 +21,24 @@ std::vector<std::filesystem::path> image_folders(const std::filesystem::path& ro
     return {root / "instances", root / "shared/skins", root / "thumbnails", root / "image-cache"};
 }
 
-// Whether a window of this size and a panel have room on every screen: nobody knows on which one it will open. Where it
-// is larger, its title bar may be out of reach.
-bool fits(GdkDisplay* display, int width, int height) {
+struct Size {
+    int width, height;
+};
+
+// What has room beside a panel on every screen: nobody knows on which one the window will open. Where it is larger, its
+// title bar may be out of reach.
+Size room_for_window(GdkDisplay* display) {
     constexpr int panel = 48;
+    Size room{G_MAXINT, G_MAXINT};
     for (int i = 0; i < gdk_display_get_n_monitors(display); ++i) {
         GdkRectangle screen;
         gdk_monitor_get_geometry(gdk_display_get_monitor(display, i), &screen);
-        if (screen.width < width || screen.height < height + panel) return false;
+        room = {std::min(room.width, screen.width), std::min(room.height, screen.height - panel)};
     }
-    return true;
+    return room;
 }
+
+bool is_wayland() { return GDK_IS_WAYLAND_DISPLAY(gdk_display_get_default()); }
 
 }  // namespace
 
@@ -44,16 +52,18 @@ Window::Window(GtkApplication* application, AppState& state, std::string_view th
     GtkWidget* title_bar = gtk_fixed_new();
     gtk_widget_set_no_show_all(title_bar, TRUE);
     gtk_window_set_titlebar(window_, title_bar);
-    constexpr int width = 1200, height = 780, least_width = 1000, least_height = 640;
-    if (fits(gdk_display_get_default(), width, height)) {
-        gtk_window_set_default_size(window_, width, height);
+    constexpr Size size{1200, 780};
+    const Size room = room_for_window(gdk_display_get_default());
+    const Size least{std::min(1000, room.width), std::min(640, room.height)};  // no desktop maximises a larger one
+    if (room.width >= size.width && room.height >= size.height) {
+        gtk_window_set_default_size(window_, size.width, size.height);
     } else {
-        gtk_window_set_default_size(window_, least_width, least_height);  // once it is no longer maximised
+        gtk_window_set_default_size(window_, least.width, least.height);  // once it is no longer maximised
         gtk_window_maximize(window_);
     }
     gtk_window_set_position(window_, GTK_WIN_POS_CENTER);
     // Of the view: the window's own would count the shadow.
-    gtk_widget_set_size_request(GTK_WIDGET(view_), least_width, least_height);
+    gtk_widget_set_size_request(GTK_WIDGET(view_), least.width, least.height);
     gtk_container_add(GTK_CONTAINER(window_), GTK_WIDGET(view_));
     const GdkRGBA color = paint_backdrop(theme);  // also takes away the frame, which the window's size would include
     webkit_web_view_set_background_color(view_, &color);
@@ -115,21 +125,30 @@ void Window::page_saved(std::uint32_t closing, bool saved) {
     else show();
 }
 
-bool Window::show() {
+bool Window::show(bool allowed) {
     if (!window_) return false;
     quits_ = restarts_ = false;
     closing_.reset();
-    if (std::exchange(minimized_, false)) hide();  // Wayland has no way to undo it, but shows a hidden window anew
+    // Wayland has no way to undo a minimising, and leaves a window behind others unless the desktop allows more. But it
+    // shows a hidden one in front.
+    const bool is_behind = !allowed && is_wayland() && !gtk_window_is_active(window_);
+    if (std::exchange(minimized_, false) || is_behind) hide();
     gtk_widget_show(GTK_WIDGET(window_));
     gtk_window_deiconify(window_);
     gtk_window_present(window_);
     return true;
 }
 
-void Window::hide() { gtk_widget_hide(GTK_WIDGET(window_)); }
+void Window::hide() {
+    gtk_widget_hide(GTK_WIDGET(window_));
+    if (!is_maximized()) return;
+    int width = 0, height = 0;  // else it would keep the maximised size once it is no longer maximised
+    gtk_window_get_default_size(window_, &width, &height);
+    gtk_window_resize(window_, width, height);
+}
 
 void Window::minimize() {
-    minimized_ = GDK_IS_WAYLAND_DISPLAY(gtk_widget_get_display(GTK_WIDGET(window_)));
+    minimized_ = is_wayland();
     gtk_window_iconify(window_);
 }
 

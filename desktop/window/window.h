@@ -24,8 +24,9 @@ public:
     Window(GtkApplication*, AppState&, std::string_view theme, bool automation);
 
     // Also from the tray or the task bar, with the focus. Whatever was to end or restart the launcher is called off.
-    // False when the window is gone and the launcher about to end.
-    bool show();
+    // Where the desktop has not `allowed` that, Wayland has the window made anew. False when it is gone and the
+    // launcher about to end.
+    bool show(bool allowed = true);
     void hide();
     void minimize();
     void toggle_maximized();

@@ -43,7 +43,7 @@ export async function until(what, attempt) {
  * @param options.services  entries that take the place of those in services.json
  * @param options.files     files below the data home, by path
  * @param options.manager   start a window manager: maximising and minimising need one
- * @param options.wayland   a small Wayland screen, 1280 x 720, in which the launcher then opens
+ * @param options.wayland   a small Wayland screen, 960 x 540, in which the launcher then opens
  * @param options.bus       false for a session without D-Bus
  */
 export async function startDesktop(t, { services = {}, files = {}, manager = false, wayland = false, bus = true, env = {} } = {}) {
@@ -130,7 +130,7 @@ export async function startDesktop(t, { services = {}, files = {}, manager = fal
     await until('the window manager', async () => /window id/.test((await desktop.run('xprop', ['-root', '_NET_SUPPORTING_WM_CHECK'])).out))
   }
   if (wayland) {
-    desktop.spawn('weston', ['--backend=x11-backend.so', '--width=1280', '--height=720', '--socket=wayland-test', '--idle-time=0'])
+    desktop.spawn('weston', ['--backend=x11-backend.so', '--width=960', '--height=540', '--socket=wayland-test', '--idle-time=0'])
     await until('the Wayland screen', () => fs.existsSync(path.join(runtime, 'wayland-test')))
     desktop.env.WAYLAND_DISPLAY = 'wayland-test'
   }

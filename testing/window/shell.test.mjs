@@ -147,17 +147,22 @@ test('the page minimises, maximises and moves its window', async (t) => {
   await until('the smallest size', async () => String(await size()) === '1000,640')
 })
 
-test('under Wayland, the window fills a screen that is too small for it, and comes back from being minimised', async (t) => {
+test('under Wayland, the window fills a screen that is too small for it, and comes back from where it was left', async (t) => {
   const app = await startLauncher(t, { wayland: true })
   await app.waitFor('main')
   assert.equal(await app.call('window_is_maximized'), true)
-  assert.equal(await app.inPage(() => innerWidth), 1280)
+  assert.equal(await app.inPage(() => innerWidth), 960)
   const hasFocus = () => app.inPage(() => document.hasFocus())
   await until('the focus', hasFocus)
   await app.call('window_minimize')
   await until('the window to go', async () => !(await hasFocus()))
   await app.call('window_restore')
   await until('the window', hasFocus)
+
+  app.spawn('weston-terminal')
+  await until('another window in front', async () => !(await hasFocus()))
+  await app.startAgain()
+  await until('the window in front', hasFocus)
 })
 
 test('files dropped on the window reach the page as files', async (t) => {
