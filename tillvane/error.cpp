@@ -44,8 +44,8 @@ std::string in_quotes(std::string_view text) {
     return out + '"';
 }
 
-Internal::Internal(std::string_view error, std::string_view origin)
-    : Error("Internal { error: " + in_quotes(error) + ", origin: " + in_quotes(origin) + " }") {}
+Internal::Internal(std::string_view error, std::string_view origin, std::string_view code)
+    : Error("Internal { error: " + in_quotes(error) + ", origin: " + in_quotes(origin) + " }", code) {}
 
 void rethrow_as_error() {
     try {

@@ -21,7 +21,7 @@ struct Error : base::Error {
 
 // Anything that has no type of its own; `origin` is the file, address or step in question.
 struct Internal : Error {
-    Internal(std::string_view error, std::string_view origin);
+    Internal(std::string_view error, std::string_view origin, std::string_view code = {});
 };
 
 // A file that should hold a document does not, since it was emptied or cut, perhaps.

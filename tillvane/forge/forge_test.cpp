@@ -114,7 +114,11 @@ TEST_CASE_FIXTURE(ForgeFixture, "a sign-in page is no list of versions, and is n
     const std::string list = "/forge-maven/net/minecraftforge/forge/maven-metadata.xml";
     const std::string real = http::send({.url = server.url(list)}).body;
     server.serve(list, {.body = "<html>Sign in to this network</html>"});
-    CHECK_THROWS_WITH_AS(forge::Repo::request(false), doctest::Contains("no version is listed"), LoaderError);
+    std::string_view code;
+    try {
+        forge::Repo::request(false);
+    } catch (const LoaderError& error) { code = error.code(); }
+    CHECK(code == "web-page");
     CHECK(error("47.1.0").find("no version is listed") != std::string::npos);
     server.serve(list, {.status = 0});
     CHECK_THROWS_AS(forge::Repo::request(false), LoaderError);

@@ -71,8 +71,9 @@ Repo Repo::request(bool neoforge, std::stop_token stop) try {
         while (const auto version = parser.next()) repo.versions.emplace_back(*version);
         if (repo.versions.size() > before) continue;
         std::error_code ignored;
-        std::filesystem::remove(files[i], ignored);  // the login page of a public network, perhaps
-        throw Internal("no version is listed", urls[i]);
+        std::filesystem::remove(files[i], ignored);
+        const bool is_list = document.find("<metadata") != document.npos;  // else the login page of a public network
+        throw Internal("no version is listed", urls[i], is_list ? "" : "web-page");
     }
     return repo;
 } catch (...) { rethrow_as_loader_error(); }
