@@ -44,6 +44,7 @@ constexpr int not_taken = 1;  // a start that came too late for the running laun
 
 fs::path program;
 GtkWidget* failure = nullptr;  // the message that this launcher cannot start
+bool is_handed_over = false;   // to the running launcher, whatever this start asks for
 
 int fail(const std::string& message) {
     std::fprintf(stderr, "%s\n", message.c_str());
@@ -218,6 +219,7 @@ void startup(GApplication* application) {
 gboolean leave_arguments(GApplication* application, char***, int*) {
     for (int tries = 0; tries < 20 && !g_application_register(application, nullptr, nullptr); ++tries)
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    is_handed_over = g_application_get_is_registered(application) && g_application_get_is_remote(application);
     return FALSE;
 }
 
@@ -249,10 +251,8 @@ int run(int argc, char** argv) {
         if (!launcher->restarts()) return code;
         // With the same options, but without what the first start asked for.
         *std::find_if(argv + 1, argv + argc, [](const char* argument) { return *argument != '-'; }) = nullptr;
-    } else {
-        const bool handed_over = g_application_get_is_registered(G_APPLICATION(application)) &&
-                                 g_application_get_is_remote(G_APPLICATION(application));
-        if (!handed_over || code != not_taken) return code;
+    } else if (!is_handed_over || code != not_taken) {
+        return code;
     }
     execv(program.c_str(), argv);
     return fail("could not start again");

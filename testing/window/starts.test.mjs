@@ -76,22 +76,26 @@ test('of ten starts at once one shows the window, and the page gets what came be
   assert.equal(windows.out.trim().split('\n').length, 1)
 })
 
-/** Has the launcher's name, and ends as soon as a start asks it something. */
+/** Runs in the launcher's place, and ends as soon as a start asks it this. */
 const leaving = `
-import os
-from gi.repository import Gio, GLib
-bus = Gio.bus_get_sync(Gio.BusType.SESSION)
-bus.add_filter(lambda _, message, incoming: os._exit(0) if incoming and message.get_member() == 'DescribeAll' else message)
-Gio.bus_own_name_on_connection(bus, 'org.vornick.Launcher', 0, lambda *_: print('ready', flush=True), None)
-GLib.MainLoop().run()`
+import os, sys
+from gi.repository import Gio
+running = Gio.Application(application_id='org.vornick.Launcher', flags=Gio.ApplicationFlags.HANDLES_COMMAND_LINE)
+running.register()
+running.hold()
+running.get_dbus_connection().add_filter(lambda _, message, incoming: os._exit(0) if incoming and message.get_member() == sys.argv[1] else message)
+print('ready', flush=True)
+running.run()`
 
-test('a start opens its own window when the running launcher ends without an answer', async (t) => {
-  const desktop = await startDesktop(t)
-  const running = desktop.spawn('/usr/bin/python3', ['-c', leaving], { stdio: ['ignore', 'pipe', 'inherit'] })
-  await once(running.stdout, 'data')
-  desktop.spawn(binary)
-  await until('the window', desktop.isShown)
-  assert.equal(running.exitCode, 0)
+test('a start opens its own window when the running launcher ends in the middle of it', async (t) => {
+  for (const question of ['DescribeAll', 'CommandLine']) {
+    const desktop = await startDesktop(t)
+    const running = desktop.spawn('/usr/bin/python3', ['-c', leaving, question], { stdio: ['ignore', 'pipe', 'inherit'] })
+    await once(running.stdout, 'data')
+    desktop.spawn(binary)
+    await until(`the window after ${question}`, desktop.isShown)
+    assert.equal(running.exitCode, 0)
+  }
 })
 
 test('without a session bus there is a window all the same, and closing it ends the launcher', async (t) => {
