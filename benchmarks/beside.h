@@ -1,4 +1,4 @@
-// Measuring the launcher beside other programs that do the same.
+// Measuring the launcher, often beside other programs that do the same.
 #pragma once
 
 #include "base/file.h"
@@ -9,15 +9,29 @@
 #include <limits>
 #include <stdexcept>
 #include <string>
+#include <string_view>
 
 constexpr double not_measured = std::numeric_limits<double>::max();
 
-// Keeps the best of several times, in seconds.
 template <class Work>
-void time(double& best, Work work) {
+double milliseconds(const Work& work) {
     const auto start = std::chrono::steady_clock::now();
     work();
-    best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+}
+
+// Keeps the best of several times, in seconds.
+template <class Work>
+void time(double& best, const Work& work) {
+    best = std::min(best, milliseconds(work) / 1000);
+}
+
+// A file and its folder.
+inline void write(const std::filesystem::path& file, std::string_view bytes) {
+    base::create_folders(file.parent_path());
+    base::PendingFile pending(file);
+    pending.write(bytes);
+    pending.commit(base::Flush::no);
 }
 
 // Runs a shell's command in a folder, which is made if need be.

@@ -7,6 +7,7 @@
 #include "Vornick-core/record_file.h"
 #include "base/digest.h"
 #include "base/services.h"
+#include "benchmarks/beside.h"
 #include "packwiz/sync/manifest.h"
 #include "testing/content_services.h"
 #include "testing/zip.h"
@@ -20,13 +21,6 @@
 using namespace Vornick_core;
 
 namespace {
-
-template <class Work>
-double milliseconds(const Work& work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
 
 packwiz::ManagedMod pack_mod(const std::string& filename) {
     return {.name = filename, .filename = filename, .path = "mods/" + filename, .side = "both", .category = "mods"};
@@ -116,7 +110,6 @@ void update(const char* name, const Mods& mods, Launcher& launcher, testing::Sta
             testing::ContentServices& content) {
     launcher.instances.create({.id = name, .name = name, .minecraft_version = "1.20.1", .loader = LoaderKind::fabric});
     const fs::path game_folder = launcher.paths.instance_game_dir(name);
-    base::create_folders(game_folder / "mods");
     std::vector<UserItem> items;
     for (int i = 0; i < mods.count; ++i) {
         const std::string id = name + std::to_string(i), bytes = mods.are_real ? jar(id) : "";
@@ -136,9 +129,7 @@ void update(const char* name, const Mods& mods, Launcher& launcher, testing::Sta
             items.back().modrinth_id = published.id;
             items.back().modrinth_version = published.files[0].version_id;
         }
-        base::PendingFile file(game_folder / items.back().path);
-        file.write(bytes);
-        file.commit(base::Flush::no);
+        write(game_folder / items.back().path, bytes);
     }
     change_record<UserContent>(launcher.paths.user_content(name), [&](UserContent& own) { own.items = items; });
     server.forget_requests();

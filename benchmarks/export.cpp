@@ -26,13 +26,6 @@ constexpr int mods = 300, settings = 5000, many = 50'000;
 constexpr std::uintmax_t world_size = std::uintmax_t(5) << 30;
 const std::string id = "a";
 
-void write(const fs::path& file, std::string_view bytes) {
-    base::create_folders(file.parent_path());
-    base::PendingFile pending(file);
-    pending.write(bytes);
-    pending.commit(base::Flush::no);
-}
-
 // Runs as a process of its own, so that its work does not count as the launcher's.
 void serve(const fs::path& folder) {
     testing::StandIn server;

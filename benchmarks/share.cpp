@@ -22,12 +22,7 @@ std::string settings_text(int number) {
 }
 
 void write_tree(const fs::path& folder, const std::map<std::string, std::string>& files) {
-    for (const auto& [path, bytes] : files) {
-        base::create_folders((folder / path).parent_path());
-        base::PendingFile file(folder / path);
-        file.write(bytes);
-        file.commit(base::Flush::no);
-    }
+    for (const auto& [path, bytes] : files) write(folder / path, bytes);
 }
 
 }  // namespace

@@ -1,11 +1,11 @@
 // Listing many instances, and reading a large document beside the JSON library's own parser.
 #include "Vornick-core/instance_manager.h"
 #include "base/file.h"
+#include "benchmarks/beside.h"
 
 #include <nlohmann/json.hpp>
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <limits>
 
@@ -27,13 +27,6 @@ struct Asset {
     }
 };
 using Assets = std::map<std::string, Asset>;
-
-template <class Work>
-double milliseconds(Work work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
 
 void list_instances() {
     constexpr int count = 500;

@@ -20,13 +20,6 @@ double peak_mb() {
     return static_cast<double>(usage.ru_maxrss) / 1024;
 }
 
-void write(const fs::path& file, std::string_view bytes) {
-    base::create_folders(file.parent_path());
-    base::PendingFile pending(file);
-    pending.write(bytes);
-    pending.commit(base::Flush::no);
-}
-
 void list_many() {
     constexpr int worlds = 50, files = 2000;
     const base::PrivateFolder folder(fs::temp_directory_path());
