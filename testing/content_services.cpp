@@ -57,17 +57,6 @@ std::string draw(const std::string& title, bool large) {
     return out;
 }
 
-std::string decode(std::string_view text) {
-    std::string out;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        if (text[i] == '%' && i + 2 < text.size()) {
-            out += static_cast<char>(std::stoi(std::string(text.substr(i + 1, 2)), nullptr, 16));
-            i += 2;
-        } else out += text[i] == '+' ? ' ' : text[i];
-    }
-    return out;
-}
-
 Json modrinth_index(const PackArchive& pack) {
     Json files = Json::array();
     for (const PublishedFile& file : pack.files)
@@ -219,15 +208,9 @@ std::string ContentServices::Store::picture(const StoredProject& project, bool l
 
 std::map<std::string, std::string> query_of(const Request& request) {
     std::map<std::string, std::string> out;
-    std::string_view rest = request.target;
-    rest.remove_prefix(std::min(rest.find('?'), rest.size()));
-    while (!rest.empty()) {
-        rest.remove_prefix(1);
-        const std::string_view field = rest.substr(0, rest.find('&'));
-        const std::size_t sign = std::min(field.find('='), field.size());
-        if (!field.empty()) out[decode(field.substr(0, sign))] = decode(field.substr(std::min(sign + 1, field.size())));
-        rest.remove_prefix(field.size());
-    }
+    const std::size_t begin = std::min(request.path().size() + 1, request.target.size());
+    for (const auto& [name, value] : http::parse_form(std::string_view(request.target).substr(begin)))
+        out[name] = value;
     return out;
 }
 
@@ -236,7 +219,7 @@ std::vector<std::string> path_of(const Request& request) {
     const std::string path = request.path().substr(1);
     for (std::size_t begin = path.find('/'); begin != path.npos;) {
         const std::size_t end = path.find('/', begin + 1);
-        out.push_back(decode(path.substr(begin + 1, end == path.npos ? end : end - begin - 1)));
+        out.push_back(http::percent_decode(path.substr(begin + 1, end == path.npos ? end : end - begin - 1)));
         begin = end;
     }
     return out;
