@@ -133,6 +133,7 @@ TEST_CASE("no reply, or not a whole one, is an error") {
     const struct {
         std::string url;
         const char* text;
+        std::chrono::milliseconds stall_limit = 1min;
     } cases[] = {
         {"file:///etc/passwd", "not a web address: file:///etc/passwd"},
         {"mods/a.jar", "not a web address: mods/a.jar"},
@@ -140,15 +141,15 @@ TEST_CASE("no reply, or not a whole one, is an error") {
         {server.url("/round"), "too many redirects"},
         {server.url("/cut"), "truncated (5 of 10 bytes)"},
         {server.url("/closed"), "Empty reply from server"},
-        {server.url("/late"), "the server sent nothing for too long"},
-        {server.url("/stuck"), "the connection is too slow"},
-        {server.url("/trickling"), "the connection is too slow"},
+        {server.url("/late"), "the server sent nothing for too long", 100ms},
+        {server.url("/stuck"), "the connection is too slow", 500ms},
+        {server.url("/trickling"), "the connection is too slow", 500ms},
         {server.url("/long"), "the reply is too long"},
         {refused, nullptr},
     };
     for (const auto& c : cases) {
         CAPTURE(c.url);
-        const http::Request request{.url = c.url, .stall_limit = 100ms, .max_body = 1000};
+        const http::Request request{.url = c.url, .stall_limit = c.stall_limit, .max_body = 1000};
         if (c.text) CHECK_THROWS_WITH_AS(http::send(request), c.text, http::Error);
         else CHECK_THROWS_AS(http::send(request), http::Error);
     }

@@ -3,6 +3,7 @@
 
 #include <doctest/doctest.h>
 
+#include <algorithm>
 #include <thread>
 
 using namespace packwiz;
@@ -57,10 +58,13 @@ TEST_CASE_FIXTURE(Providers, "what the player waits for goes ahead of the backgr
     for (int i = 0; i < 20; ++i)
         threads.emplace_back([&] { line.send({.url = server.url("/background")}, Urgency::background, {}); });
     testing::wait_until([&] { return server.requests().size() >= 3; });
-    for (int i = 0; i < 3; ++i) line.send({.url = server.url("/player")}, Urgency::waiting, {});
-    CHECK(server.requests("/background").size() < 10);
+    for (int i = 0; i < 3; ++i)
+        threads.emplace_back([&] { line.send({.url = server.url("/player")}, Urgency::waiting, {}); });
     threads.clear();
     CHECK(server.requests("/background").size() == 20);
+    const auto all = server.requests();
+    const auto last = std::ranges::find(all.rbegin(), all.rend(), "/player", &testing::Request::target);
+    CHECK(all.rend() - last < 13);
 
     // A long pause ends when the operation is cancelled.
     server.serve("*", {.status = 429, .headers = {{"Retry-After", "100"}}});

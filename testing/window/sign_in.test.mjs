@@ -40,10 +40,11 @@ setTimeout(() => fetch('/seen' + location.pathname, { method: 'POST', body: JSON
 
 test('the sign-in window types on the verification page alone, has no bridge, and keeps its own cookies', async (t) => {
   const requests = []
+  let cookie = { 'Set-Cookie': 'who=me; Max-Age=9999' }
   const server = http.createServer(async (request, response) => {
     const body = (await request.toArray()).join('')
     requests.push({ path: request.url, body, cookie: request.headers.cookie })
-    const answer = (status, type, text) => response.writeHead(status, { 'Content-Type': type, 'Set-Cookie': 'who=me; Max-Age=9999' }).end(text)
+    const answer = (status, type, text) => response.writeHead(status, { 'Content-Type': type, ...cookie }).end(text)
     if (request.url.endsWith('/devicecode'))
       answer(200, 'application/json', JSON.stringify({ device_code: 'd', user_code: 'A"\\<1', verification_uri: `${url}/link`, expires_in: 900, interval: 900, message: '' }))
     else answer(200, 'text/html', page)
@@ -58,6 +59,7 @@ test('the sign-in window types on the verification page alone, has no bridge, an
   assert.equal((await asked('/entered')).body, 'otc=A%22%5C%3C1')
   assert.deepEqual(JSON.parse((await asked('/seen/entered')).body), { native: 'undefined', handlers: [], typed: '' })
   assert.equal((await asked('/link')).cookie, undefined)
+  cookie = {} // an open page would get it anew after they are cleared
 
   // A newer sign-in takes the window's place and still knows the user, until the cookies are cleared.
   const again = async () => {
