@@ -1,4 +1,4 @@
-// A pack that two computers of its authors publish in turn, and a friend who plays it. What was left out stays private,
+// A pack that the computers of its authors publish in turn, and a friend who plays it. What was left out stays private,
 // and the friend loses nothing that no author took out.
 #include "Vornick-core/content/changes.h"
 #include "Vornick-core/content/install.h"
@@ -7,6 +7,7 @@
 #include "Vornick-core/packs/installed_pack.h"
 #include "Vornick-core/packs/modpack.h"
 #include "Vornick-core/packs/packwiz/instance.h"
+#include "Vornick-core/sharing/clone.h"
 #include "Vornick-core/sharing/publish.h"
 #include "Vornick-core/sharing/relink.h"
 #include "Vornick-core/sharing/share_state.h"
@@ -71,6 +72,7 @@ struct Author {
     std::map<std::string, Words> kept_from = {};  // the same of what each other setup is without
     Words taken_out = {};  // what they removed or switched off since they last had all of the pack
     bool follows = false;  // has all that the repository holds
+    std::map<std::string, std::string> covered = {};  // what was where they put a copy of something else
 
     fs::path game() const { return launcher.paths.instance_game_dir("a"); }
     // Where each thing is.
@@ -84,13 +86,15 @@ struct Author {
 
 struct SharingStory : Packs {
     explicit SharingStory(Story& s)
-        : story(s),
-          session(folder.path(), true), authors{{{"ann", folder.path() / "ann"}, {"ben", folder.path() / "ben"}}} {
+        : story(s), session(folder.path(), true), authors{{{"ann", folder.path() / "ann"},
+                                                           {"ben", folder.path() / "ben"},
+                                                           {"cat", folder.path() / "cat"}}} {
         content.set_limits(false);
         base::replace_file(folder.path() / "services.json", server.services());
         for (Author& author : authors) {
             author.launcher.paths.ensure_base();
             author.launcher.set_session_git_token(GitHost::github, testing::GitHosts::token);
+            if (author.name == "cat") continue;  // joins the others later
             if (!has_pack && story.happens(30)) {
                 story.tell(author.name + " installs a pack");
                 has_pack = true;
@@ -137,15 +141,13 @@ struct SharingStory : Packs {
     }
     PublishedFile publish_mod(const std::string& word, const std::string& type = "") {
         if (!type.empty()) types[word] = type;
-        const std::string number = std::to_string(++versions[word]);
-        return content
-            .publish("modrinth", {.title = word,
-                                  .type = types[word],
-                                  .files = {{.name = file_name(word, versions[word]),
-                                             .bytes = jar(word, "version " + number),
-                                             .version = number}},
-                                  .id = word})
-            .files.back();
+        const std::string number = std::to_string(++versions[word]), bytes = jar(word, "version " + number);
+        const testing::ContentFile newest{.name = file_name(word, versions[word]), .bytes = bytes, .version = number};
+        const PublishedFile file =
+            content.publish("modrinth", {.title = word, .type = types[word], .files = {newest}, .id = word})
+                .files.back();
+        offered[file.url.substr(server.url().size())] = bytes;
+        return file;
     }
     // What an author began with, with newer mods each time.
     testing::PackArchive next_beneath() {
@@ -208,10 +210,13 @@ struct SharingStory : Packs {
                 write(file, is_jar ? jar(word, "own " + build) : word + " " + build);
                 break;
             case 1: {
-                const std::string to =
-                    path.substr(0, path.rfind('/') + 1) + "renamed" + build + (is_jar ? ".jar" : ".txt");
+                // The last one is a folder that is called like a file.
+                const std::string name =
+                    story.any_of<std::string>({"renamed", "Ren&amed [1] #", "r%20\u00e4\"+;", is_jar ? "x" : "x.txt/"});
+                const std::string to = path.substr(0, path.rfind('/') + 1) + name + build + (is_jar ? ".jar" : ".txt");
                 if (is_jar && is_content(path) && provided(author, plain(path))) break;  // it would only be missing
                 story.tell(author.name + " renames " + path + " to " + to);
+                base::create_folders((author.game() / to).parent_path());
                 fs::rename(file, author.game() / to);
                 if (is_jar && story.happens(30)) {
                     story.tell("  and edits it");
@@ -246,6 +251,7 @@ struct SharingStory : Packs {
                     break;
                 story.tell(author.name + " puts a copy of " + path + " in the place of " + there);
                 write(author.game() / there, base::read_file(file));
+                author.covered[there] = other;
                 author.taken_out.insert(other);
                 break;
             }
@@ -369,6 +375,12 @@ struct SharingStory : Packs {
             if (answer.newer) {
                 story.tell("  is told that there is a newer one");
                 Story::expect(!author.follows, "their own publication is somebody else's");
+                if (story.happens(20)) {
+                    story.tell("  and replaces it");
+                    replace = true;
+                    author.taken_out.insert(had.begin(), had.end());
+                    continue;
+                }
                 synchronise(author);
                 return;
             }
@@ -384,6 +396,8 @@ struct SharingStory : Packs {
                             (path.find(name) != path.npos || name.find(word) != name.npos)) {
                             story.tell("  and leaves it out");
                             tick(author, path, false);
+                            if (const auto here = author.covered.find(path); here != author.covered.end())
+                                author.left_out.insert(here->second);
                         }
                 }
         }
@@ -434,6 +448,15 @@ struct SharingStory : Packs {
     void synchronise(Author& author) {
         if (!author.launcher.instances.get("a").share) return;
         const Words before = published();
+        if (story.happens(15)) {
+            story.tell("some mods cannot be had for a while");
+            for (const auto& [path, bytes] : offered)
+                if (story.happens(40)) server.serve(path, {.status = 404});
+            run(author, "synchronises", "", 0);
+            for (const auto& [path, bytes] : offered) server.serve(path, {.body = bytes});
+            author.follows = false;
+            if (story.happens(50)) return;
+        }
         bool ended = run(author, "synchronises", "", 20);
         if (ended && author.launcher.instances.get("a").behind_share)  // the disk did not take all
             ended = run(author, "synchronises", "", 0);
@@ -478,7 +501,13 @@ struct SharingStory : Packs {
             usual.known_mods.push_back(plain(path));
         }
         save_export_config(author.launcher, "a",
-                           {.id = id, .name = id, .pack_name = id, .version = "1", .selection = std::move(usual)});
+                           {.id = id,
+                            .name = id,
+                            .format = story.any_of<ExportFormat>(
+                                {ExportFormat::packwiz, ExportFormat::modrinth, ExportFormat::curseforge}),
+                            .pack_name = id,
+                            .version = "1",
+                            .selection = std::move(usual)});
     }
 
     // All of the folder, as older launchers and other computers say it.
@@ -493,11 +522,22 @@ struct SharingStory : Packs {
         save_export_config(author.launcher, "a", config);
     }
 
+    // A friend who goes on with the pack.
+    void join(Author& author) {
+        if (repository.empty() || public_files().empty()) return;
+        story.tell(author.name + " installs the pack and joins its authors");
+        const std::string address = server.url("/github-raw/someone/" + repository + "/main/pack.toml");
+        create_packwiz_instance(author.launcher, {.name = "a", .url = address});
+        sync_modpack(author.launcher, "a", SyncMode::update, [](const LaunchProgress&) {}, {});
+        author.launcher.instances.change("a", [](Instance& now) { now.modpack_locked = false; });
+        relink(author);
+    }
+
     void update_beneath(Author& author) {
         story.tell(author.name + " updates the pack beneath");
         author.follows = false;  // it takes the place of what came from the repository
         if (std::holds_alternative<PackwizPack>(author.launcher.instances.get("a").pack)) {
-            publish_packwiz_beneath();
+            if (author.name != "cat") publish_packwiz_beneath();
             sync_modpack(author.launcher, "a", SyncMode::update, [](const LaunchProgress&) {}, {});
         } else {
             update_modpack(author.launcher, "a", publish_pack_beneath().version_id, {}, progress(), {});
@@ -507,6 +547,11 @@ struct SharingStory : Packs {
     void damage(Author& author) {
         const fs::path record = author.launcher.paths.known_files("a");
         if (!fs::exists(record)) return;
+        if (story.happens(50)) {
+            story.tell(author.name + "'s copy of the repository is lost");
+            fs::remove_all(share_clone_folder(author.launcher.paths, "a"));
+            return;
+        }
         story.tell(author.name + "'s record is damaged");
         base::replace_file(record, "{\"mods/");
     }
@@ -527,12 +572,44 @@ struct SharingStory : Packs {
                 !(id == "share" ? author.left_out : author.kept_from[id]).contains(word) || published().contains(word),
                 word + " is in the export");
         }
+        share_on(archive, wanted.request.format);
         fs::remove(archive);
+    }
+
+    // Somebody makes a pack of their own of an exported one.
+    void share_on(const fs::path& archive, ExportFormat format) {
+        Launcher other(folder.path() / ("other" + std::to_string(++edits)));
+        other.paths.ensure_base();
+        other.set_session_git_token(GitHost::github, testing::GitHosts::token);
+        std::string id;
+        if (format == ExportFormat::packwiz) {
+            id = create_packwiz_instance(other, {.url = extract_packwiz_pack(other.paths, archive)}).id;
+            sync_modpack(other, id, SyncMode::update, [](const LaunchProgress&) {}, {});
+        } else {
+            const packwiz::Source source = format == ExportFormat::modrinth ? "modrinth" : "curseforge";
+            id = install_modpack_file(other, archive, source, {}, [](const Instance&) {}, progress(), {}).id;
+        }
+        other.instances.change(id, [](Instance& now) { now.modpack_locked = false; });
+        PublishRequest request{.instance_id = id};
+        PublishResult result = Vornick_core::publish_pack(other, request, [](const auto&) {});
+        Story::expect(result.personal.empty(), "what somebody else exported is taken for private");
+        request.agreed_on = result.embedded;
+        if (result.needs_confirm) result = Vornick_core::publish_pack(other, request, [](const auto&) {});
+        Words shared;
+        for (const auto& [path, bytes] : hosts.files("github", result.share.value().repo_name))
+            if (path.find('/') != path.npos) shared.insert(word_in(path + bytes));
+        for (const auto& [path, bytes] : files_below(other.paths.instance_game_dir(id)))
+            Story::expect(path.starts_with("config/") || shared.contains(word_in(bytes)),
+                          "an exported pack that is shared lacks " + path);
     }
 
     void tell(int steps) {
         for (int step = 0; step < steps; ++step) {
-            Author& author = authors[story.below(2)];
+            Author& author = authors[story.below(3)];
+            if (!fs::exists(author.launcher.paths.instance_config("a"))) {
+                join(author);
+                continue;
+            }
             const int what = story.below(100);
             if (what < 25) add(author);
             else if (what < 50) edit(author);
@@ -542,8 +619,8 @@ struct SharingStory : Packs {
             else if (what < 94) relink(author);
             else if (what < 95) disconnect(author);
             else if (what < 96) damage(author);
-            else if (has_pack && !std::holds_alternative<NoPack>(author.launcher.instances.get("a").pack) &&
-                     story.happens(50))
+            else if ((has_pack || author.name == "cat") &&
+                     !std::holds_alternative<NoPack>(author.launcher.instances.get("a").pack) && story.happens(50))
                 update_beneath(author);
             else if (what < 97) choose_settings(author);
             else if (what < 98) make_setup(author);
@@ -555,11 +632,12 @@ struct SharingStory : Packs {
     const Session session;
     testing::GitHosts hosts{server};
     testing::PackwizPack beneath{server, "/beneath"};
-    std::array<Author, 2> authors;
+    std::array<Author, 3> authors;
     std::string repository;
     mutable std::string cloned_commit;
     mutable Tree cloned;
     std::map<std::string, std::string> last_agreed;
+    std::map<std::string, std::string> offered;  // files of providers, by their addresses
     std::map<std::string, int> versions;
     std::map<std::string, std::string> types;
     std::vector<std::string> pack_words;
@@ -599,5 +677,5 @@ void SharingStory::tick(Author& author, const std::string& path, bool in) {
 }  // namespace
 
 TEST_CASE("what was left out of a shared pack stays private, and friends lose nothing that nobody took out") {
-    tell_stories("sharing", {1, 2, 3}, 12, [](Story& story, int steps) { SharingStory(story).tell(steps); });
+    tell_stories("sharing", {9, 13, 15}, 12, [](Story& story, int steps) { SharingStory(story).tell(steps); });
 }
