@@ -51,9 +51,10 @@ const std::string profiles =
 }  // namespace
 
 TEST_CASE_FIXTURE(Fixture, "the instances of one launcher, with what its settings say") {
-    prism_instance("town",
-                   "name=lost\n[General]\r\nname=\"Ann's \\\"Town\\\" \\x41\"\r\nnotes=\"one\\ntwo\"\niconKey=cat\n"
-                   "ManagedPack=true\nManagedPackType=flame\nManagedPackID=12\nManagedPackVersionID=34\n");
+    prism_instance(
+        "town",
+        "name=lost\n[General]\r\nname=\"Ann's \\\"Town\\\" \\x41\\xd83d\\xde00\"\r\nnotes=\"one\\ntwo\"\niconKey=cat\n"
+        "ManagedPack=true\nManagedPackType=flame\nManagedPackID=12\nManagedPackVersionID=34\n");
     prism_instance("bare", "[general]\nname=\nManagedPack=True\nManagedPackType=modrinth\nManagedPackID=a\n", "{");
     write(prism / "instances/no-pack/instance.cfg", "[General]");
     prism_instance("old", "InstanceType=OneSix\nname=An old one\n[UI]\nname=other\n", R"({"components":[
@@ -78,7 +79,7 @@ TEST_CASE_FIXTURE(Fixture, "the instances of one launcher, with what its setting
     CHECK_FALSE(found[2].pack_provider);
     const Candidate& town = found[1];
     CHECK(town.unsupported.empty());
-    CHECK(town.name == "Ann's \"Town\" A");
+    CHECK(town.name == "Ann's \"Town\" A😀");
     CHECK(town.notes == "one\ntwo");
     CHECK(town.loader == "neoforge");
     CHECK(town.loader_version == "20.4.1");

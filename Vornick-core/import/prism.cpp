@@ -2,9 +2,12 @@
 #include "base/file.h"
 #include "base/text.h"
 
+#include <unicode/utf16.h>
+#include <unicode/utf8.h>
 #include <nlohmann/json.hpp>
 
 #include <charconv>
+#include <cstdint>
 #include <map>
 #include <string_view>
 
@@ -24,17 +27,25 @@ json::Value object_of(const fs::path& file) {
     return value.is_object() ? value : json::Value();
 }
 
-void append_character(std::string& out, unsigned code) {
-    if (code < 0x80) {
-        out += static_cast<char>(code);
-    } else if (code < 0x800) {
-        out += static_cast<char>(0xC0 | code >> 6);
-        out += static_cast<char>(0x80 | (code & 0x3F));
-    } else {
-        out += static_cast<char>(0xE0 | (code >> 12 & 0x0F));
-        out += static_cast<char>(0x80 | (code >> 6 & 0x3F));
-        out += static_cast<char>(0x80 | (code & 0x3F));
+// The character whose number, in UTF-16, begins at `at`, which then stands behind it. "\\x" separates its two halves.
+void decode_character(std::string& out, std::string_view text, std::size_t& at) {
+    const auto unit = [&] {
+        std::uint16_t number = 0;
+        const char* end = text.data() + text.size();
+        at = static_cast<std::size_t>(std::from_chars(text.data() + at, end, number, 16).ptr - text.data());
+        return number;
+    };
+    UChar32 character = unit();
+    if (U16_IS_LEAD(character) && text.substr(at).starts_with("\\x")) {
+        at += 2;
+        const UChar32 trail = unit();
+        if (U16_IS_TRAIL(trail)) character = U16_GET_SUPPLEMENTARY(character, trail);
     }
+    if (character == 0 || U_IS_SURROGATE(character)) return;
+    char bytes[U8_MAX_LENGTH];
+    int size = 0;
+    U8_APPEND_UNSAFE(bytes, size, character);
+    out.append(bytes, static_cast<std::size_t>(size));
 }
 
 // A value of a Qt settings file: in quotes where it needs them, with escapes as in C.
@@ -50,11 +61,8 @@ std::string decode_value(std::string_view text) {
         }
         const char letter = text[++i];
         if (letter == 'x') {
-            unsigned code = 0;
-            const char* end = text.data() + text.size();
-            const auto read = std::from_chars(text.data() + i + 1, end, code, 16);
-            if (read.ec == std::errc()) append_character(out, code);
-            i = static_cast<std::size_t>(read.ptr - text.data()) - 1;
+            decode_character(out, text, ++i);
+            --i;
         } else {
             const std::size_t at = letters.find(letter);
             out += at == letters.npos ? letter : meanings[at];

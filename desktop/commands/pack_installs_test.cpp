@@ -47,9 +47,10 @@ struct Installs : TestPage {
 }  // namespace
 
 TEST_CASE_FIXTURE(Installs, "the page hears of a pack's installation, and once of its end") {
-    CHECK(call("preflight_modpack", arguments()) == R"({"optional":[],"blocked":[]})");
-    const std::string events =
-        hear_until("pack://done", [&] { CHECK(call("install_modpack", arguments()) == "null"); });
+    std::string events = hear_until(
+        R"("done")", [&] { CHECK(call("preflight_modpack", arguments()) == R"({"optional":[],"blocked":[]})"); });
+    CHECK(events.find("optional") < events.find(R"("blocked")"));
+    events = hear_until("pack://done", [&] { CHECK(call("install_modpack", arguments()) == "null"); });
     CHECK(events.find("pack://started") < events.find("Modpack up to date"));
     CHECK(events.find(R"("error":null,"cancelled":false}])") != std::string::npos);
     CHECK(state.launcher.instances.get("valley").minecraft_version == "1.20.1");

@@ -164,7 +164,7 @@ Preflight preflight(const Launcher& launcher, const PackVersion& pack, const pac
                     const std::stop_token& stop) {
     remove_old_archives(launcher.paths);
     const fs::path archive = fetch_archive(launcher, pack, "download", on_progress, stop);
-    on_progress({"optional", 0, 0, SyncProgress::reading});
+    for (const char* what : {"optional", "blocked"}) on_progress({what, 0, 0, SyncProgress::reading});  // at once
     Preflight out = preflight_file(launcher, archive, pack.source, stop);
     on_progress({"done", 0, 0, SyncProgress::finished});
     return out;

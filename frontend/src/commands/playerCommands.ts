@@ -1,6 +1,7 @@
 import { fileSrc } from '../native/files'
 import type { Account, SavedSkin, SkinProfile } from '../native/records'
 import { call } from '../native/transport'
+import { moveToTrash } from '../parts/moveToTrash'
 import { removeAccount, skinWorn, startMicrosoftLogin, useAccounts } from '../state/accounts'
 import { askAgain } from '../state/useNative'
 import { showView } from '../state/ui'
@@ -65,7 +66,7 @@ export const skinCommands: Command[] = [
     args: [skinArgument],
     async run(get) {
       const { accountId, skin } = await findSkin(get('skin'))
-      await call('delete_skin', { accountId, skinId: skin.id })
+      await moveToTrash([skin], ({ id }, forGood) => call('delete_skin', { accountId, skinId: id, forGood }))
       reload(accountId)
       return `Deleted ${skin.name}.`
     },

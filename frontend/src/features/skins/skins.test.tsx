@@ -5,7 +5,11 @@ import { control, enter, press, showPage } from '../../../dev/testPage'
 import type { SavedSkin } from '../../native/records'
 import { copyName, freeName } from './skin'
 import { SkinsView } from './SkinsView'
+import type { CommandContext } from '../../commands/context'
+import { skinCommands } from '../../commands/playerCommands'
 import { ask } from '../../parts/ask'
+import { receiveAccounts } from '../../state/accounts'
+import { Told } from '../../state/work'
 
 vi.mock('skinview3d', () => ({})) // as on a machine without 3D
 vi.mock('../../parts/ask', () => ({ ask: vi.fn(async () => false) }))
@@ -86,6 +90,12 @@ test('a skin that no trash takes stays, unless the player agrees', async () => {
   await press('Delete preset')
   await vi.waitFor(() => expect(ask).toHaveBeenCalledOnce())
   expect(native.calls('delete_skin')).toEqual([{ accountId: expect.any(String), skinId: 'a', forGood: false }])
+
+  native.answers.list_skins = () => ({ skins: [skin('a', 'Alex')], selected: null })
+  receiveAccounts({ accounts: [{ id: 'b', username: 'PlayerOne', uuid: '', kind: 'microsoft' }], selected: 'b' })
+  const typed = skinCommands.find(({ path }) => path[1] === 'delete')!
+  await expect(typed.run(() => 'Alex', {} as CommandContext)).rejects.toThrow(Told)
+  expect(native.calls('delete_skin').at(-1)).toEqual({ accountId: 'b', skinId: 'a', forGood: false })
 })
 
 test('a damaged list of skins says so', async () => {
