@@ -5,9 +5,18 @@ import path from 'node:path'
 import { test } from 'node:test'
 import { binary, startDesktop, startLauncher, until } from './launcher.mjs'
 
+/** Nothing when the process or thread that it is about has ended meanwhile. */
+const ifThere = (action) => {
+  try {
+    return action()
+  } catch (error) {
+    if (!['ENOENT', 'ESRCH'].includes(error.code)) throw error
+  }
+}
+
 const tree = (id) => {
-  const children = (task) => fs.readFileSync(`/proc/${id}/task/${task}/children`, 'utf8').split(' ').filter(Boolean)
-  return [id, ...fs.readdirSync(`/proc/${id}/task`).flatMap(children).map(Number).flatMap(tree)]
+  const children = (task) => ifThere(() => fs.readFileSync(`/proc/${id}/task/${task}/children`, 'utf8').split(' ').filter(Boolean)) ?? []
+  return [id, ...(ifThere(() => fs.readdirSync(`/proc/${id}/task`)) ?? []).flatMap(children).map(Number).flatMap(tree)]
 }
 
 test('the text of a focused field is saved when the session ends', async (t) => {
@@ -26,7 +35,7 @@ test('the text of a focused field is saved when the session ends', async (t) => 
     )
     for (const key of signal) await app.press(key)
     const launcher = await app.launcherId()
-    for (const id of tree(launcher)) process.kill(id, signal) // a session ends all of them at once
+    for (const id of tree(launcher)) ifThere(() => process.kill(id, signal)) // a session ends all of them at once
     await until('its end', () => !fs.existsSync(`/proc/${launcher}/exe`))
     assert.equal(JSON.parse(fs.readFileSync(path.join(app.data, 'settings.json'))).post_exit_command, signal)
   }

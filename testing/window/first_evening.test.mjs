@@ -12,10 +12,14 @@ const hands = {
   },
   keyboard(app) {
     const reach = (name) =>
-      until(`the focus on ${name}`, async () => {
-        if (await app.inPage(findControl, name, true)) return true
-        await app.press(tab)
-      })
+      until(
+        `the focus on ${name}`,
+        async () => {
+          if (await app.inPage(findControl, name, true)) return true
+          await app.press(tab)
+        },
+        60000, // it may be dozens of controls away
+      )
     const press = async (name) => {
       await reach(name)
       await app.press(enter)

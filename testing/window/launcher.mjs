@@ -30,8 +30,8 @@ const scrollThere = `const { top, bottom } = arguments[0].getBoundingClientRect(
 const patience = 15000 // milliseconds until a wait has failed
 
 /** Tries until the result is neither false nor nothing. */
-export async function until(what, attempt) {
-  for (const end = Date.now() + patience; ; await sleep(30)) {
+export async function until(what, attempt, limit = patience) {
+  for (const end = Date.now() + limit; ; await sleep(30)) {
     const result = await attempt()
     if (result) return result
     if (Date.now() > end) throw new Error(`waited in vain for ${what}`)
@@ -151,12 +151,15 @@ export async function startServices(t) {
   return JSON.parse(fs.readFileSync(services, 'utf8'))
 }
 
+let ports = process.pid * 16
+
+/** Below those that the system gives to whoever asks for any, who might have it before the driver. */
 async function freePort() {
-  const server = net.createServer().listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const { port } = server.address()
+  const port = 10000 + (ports++ % 20000)
+  const server = net.createServer().listen(port, '127.0.0.1')
+  const isFree = await once(server, 'listening').then(() => true, () => false)
   await new Promise((closed) => server.close(closed))
-  return port
+  return isFree ? port : freePort()
 }
 
 /** In the page: the control in use that goes by this name; with `focused` only if it has the focus. */
