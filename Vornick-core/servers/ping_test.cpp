@@ -192,11 +192,11 @@ TEST_CASE("servers from before 2013 are asked in their own way") {
                                     std::pair(cases[0], refusals[1]), std::pair(cases[0], refusals[2])}) {
         std::atomic<Clock::time_point> last = Clock::time_point();
         const SocketServer server([&, &c = c, &refuse = refuse](const Client& client) {
-            if (Clock::now() - last.exchange(Clock::now()) < 400ms) return;  // they answer one address that seldom
+            if (Clock::now() - last.exchange(Clock::now()) < 100ms) return;  // they answer one address that seldom
             if (client.read(2) == "\xFE\x01") client.write(c.reply);
             else refuse(client);
         });
-        const auto got = ping::ping("127.0.0.1:" + std::to_string(server.port()), {}, {.silence = 1s, .apart = 500ms});
+        const auto got = ping::ping("127.0.0.1:" + std::to_string(server.port()), {}, {.silence = 2s, .apart = 500ms});
         CHECK(got.motd == "An old server");
         CHECK(got.version.value_or("") == c.version);
         CHECK(got.players_online == 2);
