@@ -142,6 +142,17 @@ TEST_CASE_FIXTURE(SyncFixture, "a mod that no provider knows keeps its place fro
                                       {"gears-1.1.jar.disabled", "2"},
                                       {"lights.jar.disabled", lights},
                                       {"doors.jar", doors}});
+
+    // Nor does it lose that when somebody else goes on with it.
+    for (const std::string project : {"a", "b"}) {
+        const std::string bytes = jar("lamps", project);
+        pack.files.clear();
+        pack.metafiles.clear();
+        pack.add_mod("by " + project, project + ".jar", bytes, "[update.modrinth]\nmod-id = '" + project + "'");
+        pack.publish(project);
+        sync();
+        CHECK(tree(game / "mods") == Tree{{project + ".jar.disabled", bytes}});
+    }
 }
 
 TEST_CASE_FIXTURE(SyncFixture, "the player's own build of a pack's mod outlives the pack's") {

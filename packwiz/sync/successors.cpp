@@ -139,8 +139,9 @@ std::vector<const ManagedMod*> predecessors(std::span<const ManagedMod* const> n
         return name.empty() ? Signs() : Signs{c.mod->category + '/' + name};
     });
     if (!ids_of || matching.is_done()) return matching.take();
+    // Somebody else may go on with a mod, as another project: the game takes both for one.
     std::map<const ManagedMod*, Signs> ids;
-    matching.match_strangers_by([&](const Candidate& c) {
+    matching.match_by([&](const Candidate& c) {
         const auto [known, is_new] = ids.try_emplace(c.mod);
         if (is_new)
             for (const std::string& id : ids_of(*c.mod)) known->second.push_back(id);
