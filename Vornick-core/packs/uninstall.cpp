@@ -12,6 +12,8 @@ void uninstall_game(Launcher& launcher, const std::string& instance_id, const In
         installed = installed_pack(launcher, instance_id);
     } catch (const CoreError&) {}  // it goes with the game
     launcher.instances.uninstall_game(instance_id, in_use, how);
+    launcher.instances.change(
+        instance_id, [](Instance& now) { now.behind_share = now.share && now.share->published_version.has_value(); });
     std::error_code ignored;
     fs::remove_all(install_place(launcher.paths, instance_id).staging(), ignored);
     try {

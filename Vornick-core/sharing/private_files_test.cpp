@@ -1,6 +1,7 @@
 // What authors keep to themselves and what friends have, whichever computer goes on with a pack.
 #include "Vornick-core/content/changes.h"
 #include "Vornick-core/content/install.h"
+#include "Vornick-core/packs/uninstall.h"
 #include "Vornick-core/sharing/relink.h"
 #include "Vornick-core/sharing/share_state.h"
 #include "Vornick-core/sharing/sharing_fixture.h"
@@ -219,6 +220,17 @@ TEST_CASE_FIXTURE(Authors, "a mod that was switched off keeps its provider throu
     write("b", "scripts/lamps.zs", "changed");
     publish("b");
     CHECK(asked.empty());
+    for (const auto& [path, bytes] : before) CHECK(published().contains(path));
+}
+
+TEST_CASE_FIXTURE(Authors, "friends lose nothing by a game that was uninstalled") {
+    publish("a");
+    const auto before = published();
+    uninstall_game(
+        launcher, "a", [](const std::string&) { return false; }, {}, [](const auto&) {});
+    CHECK(Vornick_core::publish_pack(launcher, {.instance_id = "a"}, [](const auto&) {}).newer);
+    sync("a");
+    publish("a");
     for (const auto& [path, bytes] : before) CHECK(published().contains(path));
 }
 
