@@ -410,7 +410,7 @@ struct SharingStory : Packs {
         const Words now = published();
         for (const auto& [word, path] : author.things())
             Story::expect(path != plain(path) || path.starts_with("config/") || author.left_out.contains(word) ||
-                              now.contains(word),
+                              withdrawn.contains(word) || now.contains(word),
                           "friends never get " + path);
         Story::expect(!has_unpublished_changes(author.launcher, "a"), "there is still something to publish");
         author.taken_out.clear();
@@ -435,14 +435,16 @@ struct SharingStory : Packs {
             Story::expect(got.contains(word), "the friend did not get " + word);
     }
 
-    void check(const Author& author, const Words& before, const Words& had) const {
+    void check(const Author& author, const Words& before, const Words& had) {
         const Words now = published();
         for (const std::string& word : now)
             Story::expect(before.contains(word) || !author.left_out.contains(word), word + " is public");
         const Words has = published_things();
-        for (const std::string& word : had)
+        for (const std::string& word : had) {
             Story::expect(has.contains(word) || author.left_out.contains(word) || author.taken_out.contains(word),
                           "friends lost " + word);
+            if (!has.contains(word)) withdrawn.insert(word);
+        }
     }
 
     void synchronise(Author& author) {
@@ -634,6 +636,7 @@ struct SharingStory : Packs {
     testing::PackwizPack beneath{server, "/beneath"};
     std::array<Author, 3> authors;
     std::string repository;
+    Words withdrawn;  // by an author: the others do not bring it back by themselves
     mutable std::string cloned_commit;
     mutable Tree cloned;
     std::map<std::string, std::string> last_agreed;
