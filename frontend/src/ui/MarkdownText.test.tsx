@@ -1,5 +1,6 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
+import { stubNative } from '../../dev/stubNative'
 import { showPage } from '../../dev/testPage'
 import { MarkdownText } from './MarkdownText'
 
@@ -57,4 +58,12 @@ test('a text that is cut says so, and where to read on', () => {
   const shown = (text: string) => renderToStaticMarkup(<MarkdownText page="https://example.org/whole">{text}</MarkdownText>)
   expect(shown('word '.repeat(30_000))).toContain('<a href="https://example.org/whole">')
   expect(shown('word')).not.toContain('example.org')
+})
+
+test('links within the site that a text comes from lead there', async () => {
+  const native = stubNative({ open_url: () => null })
+  const text = '[a](/mods/a) [b](https://example.org/b) [c](mailto:c@example.org) [d](#d)'
+  await showPage(<MarkdownText page="https://example.org/mods/x">{text}</MarkdownText>)
+  document.querySelectorAll('a').forEach(link => link.click())
+  expect(native.calls('open_url').map(({ url }) => url)).toEqual(['https://example.org/mods/a', 'https://example.org/b', 'https://example.org/mods/x#d'])
 })

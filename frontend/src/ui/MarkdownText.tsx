@@ -25,7 +25,7 @@ const components = { img: Picture, source: () => null } // of a <picture>, whose
 
 interface Props {
   children: string
-  /** A web page that has the whole text. */
+  /** A web page that has the whole text, and to which its links may refer. */
   page?: string | undefined
   /** How many characters show, where there may be many such texts. */
   most?: number
@@ -39,7 +39,9 @@ export function MarkdownText({ children, page, most = mostCharacters, className 
     const link = event.target instanceof Element && event.target.closest('a')
     if (!link) return
     event.preventDefault()
-    if (/^https?:/.test(link.href)) openExternal(link.href)
+    const address = link.getAttribute('href') ?? ''
+    const whole = URL.canParse(address, page) ? new URL(address, page).href : ''
+    if (/^https?:/.test(whole)) openExternal(whole)
   }
   return (
     <div className={`markdown selectable ${className}`} onClick={follow}>
