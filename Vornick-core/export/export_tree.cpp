@@ -36,6 +36,8 @@ void mark(std::vector<ExportNode>& nodes, const Parts& parts) {
     for (ExportNode& node : nodes) {
         if (const auto part = parts.find(node.rel_path); part != parts.end()) node.part = part->second;
         mark(node.children, parts);
+        for (const ExportNode& child : node.children)
+            if (child.part != PackPart::left_out) node.part = child.part;
     }
 }
 

@@ -34,7 +34,7 @@ struct ExportNode {
     bool is_dir = false;
     std::uint64_t size = 0;              // of a folder: all below it
     bool default_selected = false;       // belongs to most packs
-    PackPart part = PackPart::left_out;  // of files only
+    PackPart part = PackPart::left_out;  // of a folder: that of something in it that is taken
     std::vector<ExportNode> children;
 
     static json::Fields json_fields();

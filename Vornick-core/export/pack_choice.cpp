@@ -199,9 +199,10 @@ PackChoice::PackChoice(ExportSelection selection, const std::vector<OfferedFile>
       known_(selection_.known_mods.begin(), selection_.known_mods.end()),
       // Older records did not say what there was to choose from.
       takes_new_content_(!selection_.known_mods.empty() || selection_.mods.empty()), files_(&known) {
-    for (std::string path : selection_.files) {
+    for (std::string& path : selection_.files) {
         path.erase(path.find_last_not_of('/') + 1);
-        chosen_.insert(std::move(path));
+        path.resize(packwiz::when_on(path).size());
+        chosen_.insert(path);
     }
 }
 
@@ -293,17 +294,31 @@ std::string shared_setup(const Instance& instance) {
 }
 
 ExportSelection default_selection(const Launcher& launcher, const std::string& instance_id) {
-    ExportSelection usual;
-    for (const std::string_view folder : usual_folders) usual.files.emplace_back(folder);
-    const Offer offer = offered_files(launcher, instance_id);
-    const PackChoice choice = offer.choice(usual);
+    const std::vector<std::string> usual(std::begin(usual_folders), std::end(usual_folders));
+    return export_selection(launcher, instance_id, {.files = usual}, {}, {});
+}
+
+ExportSelection export_selection(const Launcher& launcher, const std::string& instance_id, ExportSelection shown,
+                                 const std::vector<std::string>& ticked, const std::vector<std::string>& unticked) {
+    shown.files.insert(shown.files.end(), ticked.begin(), ticked.end());
+    const Offer offer = offered_files(launcher, instance_id, shown);
+    const PackChoice choice = offer.choice(std::move(shown));
+    ExportSelection out = choice.selection();
+    PathSet off, known(out.known_mods.begin(), out.known_mods.end());
+    for (const std::string& path : unticked) off.emplace(packwiz::when_on(path));
     for (const OfferedFile& file : offer.files) {
-        if (!file.has_provider()) continue;
         const PackPart part = choice.part(file);
-        if (part != PackPart::in_doubt) usual.known_mods.push_back(file.name);
-        if (part == PackPart::included) usual.mods.push_back(file.name);
+        if (part == PackPart::left_out || off.contains(file.name)) {
+            if (known.insert(file.name).second) out.known_mods.push_back(file.name);
+        } else if (part == PackPart::included && file.has_provider()) {
+            name_file(out, file);
+        } else if (choice.names(file) && is_usual(file.name)) {
+            add(out.files, std::string(packwiz::top_dir(file.name)));
+        }
     }
-    return usual;
+    for (auto* list : {&out.mods, &out.files})
+        std::erase_if(*list, [&](const std::string& path) { return off.contains(path); });
+    return out;
 }
 
 ExportConfig save_export_config(const Launcher& launcher, const std::string& instance_id, ExportConfig config) {

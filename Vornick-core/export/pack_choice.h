@@ -69,6 +69,11 @@ void forget_export_config(const Launcher&, const std::string& instance_id, const
 // What most packs have.
 ExportSelection default_selection(const Launcher&, const std::string& instance_id);
 
+// What somebody chose who was shown what a selection takes (export_tree.h), and ticked files and unticked files and
+// folders. Into an unticked folder nothing new follows. What was in doubt and stayed ticked is still asked about.
+ExportSelection export_selection(const Launcher&, const std::string& instance_id, ExportSelection shown,
+                                 const std::vector<std::string>& ticked, const std::vector<std::string>& unticked);
+
 // The files of content that a provider knows, which are not offered a second time.
 PathSet files_of_content(const std::vector<InstalledMod>&);
 

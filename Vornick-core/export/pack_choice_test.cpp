@@ -117,6 +117,36 @@ TEST_CASE_FIXTURE(Choices, "a choice holds for what there will be, and other cho
     CHECK(pack(saved.at(1).selection) == "kubejs/a.js");
 }
 
+TEST_CASE_FIXTURE(Choices, "a choice is what was ticked and unticked, and keeps what nobody spoke of") {
+    const std::string lamps = install_mod("modrinth", "lamps.jar"), maps = install_mod("modrinth", "maps.jar");
+    for (const char* path : {"scripts/a.zs", "scripts/b.zs", "config/a.toml", "config/b.toml"}) write("a", path, path);
+    const ExportSelection shown{.mods = {lamps, "mods/far.jar"},
+                                .files = {"scripts/", "mods", "kubejs", "config/far.toml"},
+                                .known_mods = {lamps, maps}};
+    using Names = std::vector<std::string>;
+    const auto choose = [&](const Names& ticked, const Names& unticked) {
+        const ExportSelection now = export_selection(launcher, "a", shown, ticked, unticked);
+        return fmt::format("{} | {} | {}", fmt::join(now.mods, " "), fmt::join(now.files, " "),
+                           fmt::join(now.known_mods, " "));
+    };
+    const std::string mods = "mods/lamps.jar mods/far.jar", far = "mods kubejs config/far.toml",
+                      known = "mods/lamps.jar mods/maps.jar";
+    CHECK(choose({}, {}) == mods + " | scripts " + far + " | " + known);
+    CHECK(choose({maps, "config/a.toml"}, {"scripts/b.zs"}) ==
+          mods + " mods/maps.jar | scripts " + far + " mods/maps.jar config/a.toml | " + known + " scripts/b.zs");
+    CHECK(choose({}, {lamps, "mods/far.jar", "scripts", "scripts/a.zs", "scripts/b.zs"}) ==
+          " | " + far + " | " + known + " scripts/a.zs scripts/b.zs");
+
+    write("a", "kubejs/new.js", "came while somebody unticked the empty folder");
+    CHECK(pack(export_selection(launcher, "a", shown, {}, {"kubejs"})) == "mods/lamps.jar scripts/a.zs scripts/b.zs");
+    leave_out("scripts/b.zs");
+    fs::remove(game("a") / "scripts/b.zs");
+    write("a", "scripts/c.zs", "it may be the private one");
+    const std::string others = "kubejs/new.js mods/lamps.jar scripts/a.zs scripts/c.zs";
+    CHECK(pack(export_selection(launcher, "a", shown, {}, {})) == others + "?");  // asked about, although ticked
+    CHECK(pack(export_selection(launcher, "a", shown, {"scripts/c.zs"}, {})) == others);
+}
+
 TEST_CASE_FIXTURE(Choices, "what lies deep in a chosen folder stays private after its setup is gone") {
     write("a", "config/deep/er/token.toml", "private");
     write("a", "config/deep/er/open.toml", "open to all");

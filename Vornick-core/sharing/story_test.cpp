@@ -195,6 +195,10 @@ struct SharingStory : Packs {
                                                            : "resourcepacks/";
             write(author.game() / (folder + word + ".txt"), word);
         }
+        const std::string path = author.things().at(word), folder = path.substr(0, path.find('/'));
+        if (what == "mod" || what == "pack" || what == "setting" || chooses(author, folder)) return;
+        story.tell("  and ticks it, since nothing else in " + folder + " is shared");
+        tick(author, path, true);
     }
 
     void edit(Author& author) {
@@ -283,7 +287,7 @@ struct SharingStory : Packs {
         const auto& [word, path] = *std::next(things.begin(), story.below(static_cast<int>(things.size())));
         if (path != plain(path) && provided(author, plain(path))) return;  // it is no part of a pack
         const bool in = author.left_out.contains(word);
-        if (!in && path.starts_with("config/") && !chooses_settings(author)) return;  // nor was it in
+        if (!in && path.starts_with("config/") && !chooses(author, "config")) return;  // nor was it in
         story.tell(author.name + (in ? " ticks " : " leaves out ") + path);
         for (const auto& [at, bytes] : files_below(author.game()))  // there may be a build of their own beside it
             if (word_in(bytes) == word) tick(author, at, in);
@@ -292,11 +296,10 @@ struct SharingStory : Packs {
         if (in) author.left_out.erase(word);
         else author.left_out.insert(word);
     }
-    static bool chooses_settings(const Author& author) {
-        const auto configs = export_configs(author.launcher.paths, "a");
-        return std::ranges::any_of(configs, [](const ExportConfig& config) {
-            return config.id == "share" && std::ranges::count(config.selection.files, "config") > 0;
-        });
+    static bool chooses(const Author& author, const std::string& folder) {
+        for (const ExportConfig& config : export_configs(author.launcher.paths, "a"))
+            if (config.id == "share") return std::ranges::count(config.selection.files, folder) > 0;
+        return folder != "config";
     }
     void tick(Author& author, const std::string& path, bool in);
 
@@ -515,7 +518,7 @@ struct SharingStory : Packs {
     // All of the folder, as older launchers and other computers say it.
     void choose_settings(Author& author) {
         ExportConfig config = share_config(author.launcher, author.launcher.instances.get("a"), "");
-        if (chooses_settings(author)) return;
+        if (chooses(author, "config")) return;
         story.tell(author.name + " chooses the folder config");
         for (const auto& [word, path] : author.things())
             if (path.starts_with("config/") && author.left_out.contains(word))
@@ -648,32 +651,21 @@ struct SharingStory : Packs {
     bool has_pack = false;
 };
 
-// What the page sends: what was ticked and what was not, beside what the core told it.
+// As the page does it.
 void SharingStory::tick(Author& author, const std::string& path, bool in) {
     ExportConfig config = share_config(author.launcher, author.launcher.instances.get("a"), "");
-    ExportTree tree = export_tree(author.launcher, "a", config.id);
-    ExportSelection& selection = tree.selection;
-    const auto forget = [](std::vector<std::string>& list, const std::string& file) {
-        std::erase(list, file);
-        std::erase(list, plain(file));
+    const ExportTree tree = export_tree(author.launcher, "a", config.id);
+    std::vector<std::string> ticked, unticked;
+    (in ? ticked : unticked).push_back(path);
+    const auto is_on = [&](const auto& self, const ExportNode& node) -> bool {
+        if (!node.is_dir) return node.rel_path == path ? in : node.part != PackPart::left_out;
+        bool is_used = false;
+        for (const ExportNode& child : node.children) is_used |= self(self, child);
+        if (!is_used && node.part != PackPart::left_out) unticked.push_back(node.rel_path);
+        return is_used;
     };
-    const auto say = [&](const std::string& file, bool is_in, bool has_provider) {
-        for (auto* list : {&selection.mods, &selection.files, &selection.known_mods}) forget(*list, file);
-        if (is_in) (has_provider ? selection.mods : selection.files).push_back(file);
-        if (has_provider || !is_in) selection.known_mods.push_back(plain(file));
-    };
-    for (const ExportTreeMod& mod : tree.mods)
-        if (mod.enabled && (mod.path == path || mod.part != PackPart::in_doubt))
-            say(mod.path, mod.path == path ? in : mod.part == PackPart::included, true);
-    const auto say_all = [&](const auto& self, const ExportNode& node, bool is_chosen) -> void {
-        is_chosen = is_chosen || node.default_selected || std::ranges::count(selection.files, node.rel_path) > 0;
-        for (const ExportNode& child : node.children) self(self, child, is_chosen);
-        if (node.is_dir) return;
-        if (node.rel_path == path) say(path, in, false);
-        else if (node.part == PackPart::left_out && is_chosen) say(node.rel_path, false, false);
-    };
-    for (const ExportNode& folder : tree.files) say_all(say_all, folder, false);
-    config.selection = selection;
+    for (const ExportNode& node : tree.files) is_on(is_on, node);
+    config.selection = export_selection(author.launcher, "a", tree.selection, ticked, unticked);
     save_export_config(author.launcher, "a", config);
 }
 

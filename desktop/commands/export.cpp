@@ -36,6 +36,10 @@ Vornick_core::ExportTree export_tree(AppState& state, const call::ExportTree& ar
     return Vornick_core::export_tree(state.launcher, args.instance_id, args.config_id.value_or(""));
 }
 
+Vornick_core::ExportSelection export_selection(AppState& state, const call::ExportSelection& args) {
+    return Vornick_core::export_selection(state.launcher, args.instance_id, args.selection, args.ticked, args.unticked);
+}
+
 // One pack of an instance at a time. It goes on while the instance is played.
 std::string run_export(AppState& state, Vornick_core::PackRequest request,
                        const std::optional<Vornick_core::Signing>& signing) try {
@@ -78,8 +82,9 @@ std::string write_export_file(AppState& state, const call::WriteExportFile& args
 }  // namespace
 
 Commands export_commands() {
-    return {unsup_public_key, regenerate_unsup_key, list_export_configs,     save_export_config, delete_export_config,
-            export_tree,      export_modpack,       export_modpack_selected, run_export_config,  write_export_file};
+    return {unsup_public_key,        regenerate_unsup_key, list_export_configs, save_export_config,
+            delete_export_config,    export_selection,     export_tree,         export_modpack,
+            export_modpack_selected, run_export_config,    write_export_file};
 }
 
 }  // namespace desktop

@@ -29,7 +29,7 @@ TEST_CASE_FIXTURE(Page, "the page exports an instance") {
     CHECK(
         call("export_tree", R"({"instanceId":"a"})") ==
         R"({"mods":[],"files":[{"rel_path":"mods","name":"mods","is_dir":true,"size":6,"default_selected":true,)"
-        R"("part":"left_out","children":[{"rel_path":"mods/1.jar","name":"1.jar","is_dir":false,"size":3,)"
+        R"("part":"included","children":[{"rel_path":"mods/1.jar","name":"1.jar","is_dir":false,"size":3,)"
         R"("default_selected":true,"part":"included","children":[]},{"rel_path":"mods/2.jar","name":"2.jar",)"
         R"("is_dir":false,"size":3,"default_selected":true,"part":"included","children":[]}]}],"selection":{"mods":[],)"
         R"("files":["mods","kubejs","scripts","shaderpacks","resourcepacks","defaultconfigs"],"known_mods":[],)"

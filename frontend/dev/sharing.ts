@@ -116,6 +116,7 @@ export function sharingCommands({ emit, cancelled, mods, find, state, files: cou
   const write = () => wait(1500).then(() => '/home/player/Downloads/Skyblock-evenings.zip')
   return {
     export_tree: ({ instanceId }) => tree(mods(instanceId), count),
+    export_selection: ({ selection }) => selection,
     export_modpack_selected: write,
     run_export_config: write,
     list_export_configs: ({ instanceId }) => (instanceId === own ? configs : []),

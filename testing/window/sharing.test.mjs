@@ -90,6 +90,7 @@ test('friends install a shared pack by its link, and get its updates', async (t)
   // The maker changes a mod and writes news.
   const [{ path: removed }] = await maker.call('list_mods', { instanceId: id })
   await maker.call('remove_content', { instanceId: id, path: removed })
+  fs.writeFileSync(path.join(maker.data, 'instances', id, 'minecraft/mods/ferry.txt'), 'There was no such file when the pack was chosen.')
   await maker.click('[role=tab]', 'Details')
   await maker.use('Write it here')
   await maker.type('[aria-label=Headline]', 'The ferry sails')

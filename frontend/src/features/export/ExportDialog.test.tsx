@@ -25,12 +25,13 @@ async function open(...configs: ExportConfig[]) {
       selection: configs[0]?.selection ?? { ...selection, files: ['mods'] },
     }),
     list_mods: () => [],
+    export_selection: ({ selection }) => selection,
     export_modpack_selected: () => '/a.zip',
     reveal_path: () => null,
   })
   const castle = instance({ id: `export-${++opened}`, name: 'Castle', loader: 'neo_forge' })
   await showPage(<ExportDialog instance={castle} configId={configs[0]?.id} onClose={() => {}} />)
-  return { exported: () => native.calls('export_modpack_selected') }
+  return { exported: () => native.calls('export_modpack_selected'), chosen: () => native.calls('export_selection') }
 }
 
 test('one press makes a pack of what is switched on', async () => {
@@ -42,7 +43,7 @@ test('one press makes a pack of what is switched on', async () => {
 })
 
 test('all can be chosen, and none, and only what is there is counted', async () => {
-  const { exported } = await open(saved({ selection: { ...selection, mods: ['mods/a.jar', 'mods/gone.jar'], files: ['gone'] } }))
+  const { chosen } = await open(saved({ selection: { ...selection, mods: ['mods/a.jar', 'mods/gone.jar'], files: ['gone'] } }))
   expect(document.body.textContent).toContain('1 mod and 0 other files')
   await press('Choose…')
   await press('Files 0')
@@ -50,7 +51,10 @@ test('all can be chosen, and none, and only what is there is counted', async () 
   await press('Export')
   await press('Select none')
   await press('Export')
-  expect(exported().map(({ selection }) => selection.files)).toEqual([['gone', 'options.txt'], []])
+  expect(chosen().map(({ ticked, unticked }) => [ticked, unticked])).toEqual([
+    [['options.txt'], []],
+    [[], ['gone']],
+  ])
 })
 
 test('another kind of pack takes nothing away before the player agrees', async () => {

@@ -83,7 +83,7 @@ export function useExportSetup(instance: Instance, configId: string | undefined)
       setUnsup(true)
     },
     async export() {
-      const { selection, unsup, sign, sign_format: signFormat } = pack.chosen(details.format)
+      const { selection, unsup, sign, sign_format: signFormat } = await pack.chosen(details.format)
       const { minecraft_version: mc_version, loader } = instance
       const meta = { ...named, mc_version, loader: loaderName(loader), loader_version: null }
       const choice = { format: details.format, selection, meta, unsup, sign, signFormat }
@@ -94,7 +94,7 @@ export function useExportSetup(instance: Instance, configId: string | undefined)
     async save(name: string) {
       const { name: pack_name, ...others } = named
       const record = { id: config?.id ?? '', name: name.trim() || pack_name, format: details.format, pack_name, ...others, created_at: 0 }
-      const saved = await call('save_export_config', { instanceId: instance.id, config: { ...record, ...pack.chosen(details.format) } })
+      const saved = await call('save_export_config', { instanceId: instance.id, config: { ...record, ...(await pack.chosen(details.format)) } })
       await configs.reload()
       open(saved.id)
       setEdited({})

@@ -35,6 +35,7 @@ async function openWith(stored: ExportConfig[], shared: PackShare | null, ...pub
     forge_token_present: () => true,
     forge_remembered: () => true,
     export_tree: ({ configId }) => ({ mods: [mod], files: [], selection: configs.find(config => config.id === configId)?.selection ?? usual }),
+    export_selection: ({ selection }) => selection,
     list_mods: () => [],
     list_export_configs: () => configs,
     save_export_config: ({ config }) => {
@@ -97,11 +98,12 @@ test("a first publication starts from the usual choice, whatever setup came with
 })
 
 test('a choice is kept even if the dialog closes at once', async () => {
-  const { show, configs } = await open(share())
+  const { show, configs, calls } = await open(share())
   await press('Select none')
   expect(configs()).toEqual([])
   await show(<></>)
-  expect(configs()).toMatchObject([{ id: 'c1', selection: { mods: [], known_mods: ['mods/a.jar'] } }])
+  expect(calls('export_selection')).toMatchObject([{ ticked: [], unticked: ['mods/a.jar', 'mods/a.jar'] }])
+  expect(configs()).toMatchObject([{ id: 'c1' }])
 })
 
 test('looking at the changes saves nothing, and an edit keeps what is on another computer only', async () => {

@@ -26,7 +26,7 @@ export function useSharedContent(instance: Instance) {
   const save = async () => {
     if (!pack.draft || (!pack.isEdited && (share || own))) return own?.id ?? ''
     const details = { name: sharedName, format: 'packwiz', pack_name: name, author: '', version: '1.0.0', created_at: 0 }
-    const config = { id: ownId, ...details, ...pack.chosen('packwiz') }
+    const config = { id: ownId, ...details, ...(await pack.chosen('packwiz')) }
     const saved = await call('save_export_config', { instanceId, config })
     if (!own) await configs.reload()
     return saved.id

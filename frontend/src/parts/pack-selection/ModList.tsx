@@ -20,12 +20,14 @@ interface Props {
   /** Whether the pack's format knows flavours, and descriptions of what is optional. */
   rich: boolean
   onChange: (draft: Draft) => void
+  /** Chooses nothing, also of what is not here. */
+  onClear: () => void
   busy: boolean
   onReload: () => void
 }
 
 /** The mods, resource packs and shaders that a pack refers to. */
-export function ModList({ instanceId, mods, draft, rich, onChange, busy, onReload }: Props) {
+export function ModList({ instanceId, mods, draft, rich, onChange, onClear, busy, onReload }: Props) {
   const t = useTranslate()
   const [search, setSearch] = useState('')
   const named = useNames(instanceId, mods)
@@ -45,7 +47,7 @@ export function ModList({ instanceId, mods, draft, rich, onChange, busy, onReloa
       onChange({ ...draft, mods: next })
     },
   })
-  const selection = wanted ? checks : { ...checks, clear: () => onChange({ ...draft, mods: new Set() }) }
+  const selection = wanted ? checks : { ...checks, clear: onClear }
   const draw = useCallback(
     (mod: NamedMod) => {
       const mode = modeOf(draft, mod.path)

@@ -30,6 +30,7 @@ export function PackSelectionEditor({ instanceId, pack, rich, canRenewKey = fals
   if (!content || !draft) return error === undefined ? <Waiting /> : <LoadFailed error={error} onRetry={reload} />
   const tab = rich || wanted !== 'flavors' ? wanted : 'mods'
   const list = { busy: loading, onReload: () => void reload() }
+  const clear = (kind: 'mods' | 'files') => onChange({ ...draft, [kind]: new Set(), dropped: [...draft.dropped, ...content.selection[kind]] })
   const tabs = [
     { id: 'mods' as const, label: t('instanceSettings.export.modal.mods'), count: content.mods.filter(mod => draft.mods.has(mod.path)).length },
     { id: 'files' as const, label: t('instanceSettings.export.modal.configs'), count: draft.files.size },
@@ -43,14 +44,14 @@ export function PackSelectionEditor({ instanceId, pack, rich, canRenewKey = fals
       </div>
       <TabPanel id="pack-content" tab={tab} className="flex min-h-0 flex-1 flex-col">
         {tab === 'mods' ? (
-          <ModList {...{ instanceId, draft, rich, onChange, ...list }} mods={content.mods} />
+          <ModList {...{ instanceId, draft, rich, onChange, ...list }} mods={content.mods} onClear={() => clear('mods')} />
         ) : tab === 'files' ? (
           <FileList
             {...list}
             rows={content.files}
             chosen={draft.files}
             onChange={files => onChange({ ...draft, files })}
-            onClear={() => onChange({ ...draft, files: new Set(), far: [] })}
+            onClear={() => clear('files')}
           />
         ) : (
           <FlavorsTab

@@ -8,8 +8,8 @@ export interface Draft {
   files: ReadonlySet<string>
   /** Whether the player is asked about what may be private before anybody gets it. Until then it only seems chosen. */
   asks: boolean
-  /** What is chosen, and not on this computer or not yet. */
-  far: readonly string[]
+  /** What had been chosen, here or not, when the player began anew with nothing. */
+  dropped: readonly string[]
   optional: Readonly<Record<string, OptionalSpec>>
   groups: readonly FlavorGroupSpec[]
   assignments: Assignments
@@ -29,18 +29,15 @@ export interface Content {
 /** A pack cannot have mods that are switched off. */
 export const contentOf = ({ mods, files, selection }: ExportTree): Content => ({ mods: mods.filter(mod => mod.enabled), files: flatten(files), selection })
 
-const nameOf = (path: string) => path.replace(/\.disabled$/, '')
+const isTaken = (part: PackPart, asks: boolean) => part === 'included' || (asks && part === 'in_doubt')
 
 /** What somebody gets who changes nothing. */
-export function draftOf(content: Content, stored: Pick<ExportConfig, 'unsup' | 'sign' | 'sign_format'>, asks: boolean): Draft {
-  const { selection, mods, files } = content
-  const present = new Set([...mods, ...files].map(({ path }) => nameOf(path)))
-  const isTaken = ({ part }: { part: PackPart }) => part === 'included' || (asks && part === 'in_doubt')
+export function draftOf({ selection, mods, files }: Content, stored: Pick<ExportConfig, 'unsup' | 'sign' | 'sign_format'>, asks: boolean): Draft {
   return {
     asks,
-    mods: new Set([...mods.filter(isTaken).map(mod => mod.path), ...selection.mods.filter(path => !present.has(path))]),
-    files: new Set(files.filter(row => !row.isFolder && isTaken(row)).map(row => row.path)),
-    far: selection.files.filter(path => !present.has(nameOf(path))),
+    mods: new Set(mods.filter(mod => isTaken(mod.part, asks)).map(mod => mod.path)),
+    files: new Set(files.filter(row => !row.isFolder && isTaken(row.part, asks)).map(row => row.path)),
+    dropped: [],
     optional: selection.optional,
     groups: selection.flavor_groups,
     assignments: selection.flavor_assignments,
@@ -84,30 +81,18 @@ export function withChoice(draft: Draft, path: string, choice: string, on: boole
 }
 
 /**
- * What leaves the page: what was ticked, and what was not, but no word about what will be asked about. Only packwiz packs
- * know flavours and signatures.
+ * What leaves the page: what was ticked and unticked, folders among it. Who is not asked about what may be private left it
+ * out by not ticking it. Only packwiz packs know flavours and signatures.
  */
-export function chosen(draft: Draft, { mods, files, selection: last }: Content, format: string) {
-  const { groups, assignments } = draft
-  const named = new Set([...last.mods, ...last.files])
-  const isAsked = ({ part }: { part: PackPart }) => draft.asks && part === 'in_doubt'
-  const openMods = new Set(mods.filter(mod => isAsked(mod) && draft.mods.has(mod.path)).map(mod => mod.path))
-  const countTicked = countOf(files, row => draft.files.has(row.path))
-  const folders = files.filter(
-    (row, index) => row.isFolder && (named.has(row.path) || (row.usual && row.depth === 0)) && countTicked(index, row.end) > 0,
-  )
-  const ticked = files.filter(row => draft.files.has(row.path) && !isAsked(row) && (row.part !== 'included' || named.has(nameOf(row.path)) || named.has(row.path)))
-  const declined = files.filter(row => !row.isFolder && !draft.files.has(row.path) && folders.some(folder => row.path.startsWith(`${folder.path}/`)))
-  const inPack = new Set([...draft.mods, ...[...draft.files].map(nameOf)])
-  const known = [...last.known_mods, ...mods.filter(mod => !openMods.has(mod.path)).map(mod => mod.path), ...declined.map(row => nameOf(row.path))]
+export function chosen({ mods, files, asks, dropped, ...draft }: Draft, content: Content, format: string) {
+  const countTicked = countOf(content.files, row => files.has(row.path))
+  const used = content.files.filter(({ end }, index) => countTicked(index, end) > 0).map(row => row.path)
+  const on = new Set([...mods, ...used, ...used.map(path => path.replace(/\.disabled$/, ''))])
+  const shown = [...content.mods, ...content.files]
+  const ticked = shown.filter(({ path, part }) => (mods.has(path) || files.has(path)) && !isTaken(part, asks)).map(({ path }) => path)
+  const unticked = [...shown.filter(({ part }) => part !== 'left_out').map(({ path }) => path), ...dropped].filter(path => !on.has(path))
   const unsup = draft.unsup && format === 'packwiz'
-  const optional = Object.entries(draft.optional).filter(([path]) => inPack.has(path) && modeOf({ ...draft, unsup }, path) === 'optional')
-  const selection: ExportSelection = {
-    mods: [...draft.mods].filter(path => !openMods.has(path)),
-    files: [...draft.far, ...[...folders, ...ticked].map(row => row.path)],
-    known_mods: [...new Set(known)],
-    optional: Object.fromEntries(optional),
-    ...(unsup ? published(groups, assignments, inPack) : { flavor_groups: [], flavor_assignments: {} }),
-  }
-  return { selection, unsup, sign: unsup && draft.sign, sign_format: draft.signFormat }
+  const flavors = unsup ? published(draft.groups, draft.assignments) : { flavor_groups: [], flavor_assignments: {} }
+  const selection = { ...content.selection, optional: draft.optional, ...flavors }
+  return { ticks: { selection, ticked, unticked }, setup: { unsup, sign: unsup && draft.sign, sign_format: draft.signFormat } }
 }

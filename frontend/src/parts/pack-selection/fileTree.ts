@@ -9,14 +9,13 @@ export interface FileRow {
   depth: number
   /** Where the list goes on after this row and what is in it. */
   end: number
-  usual: boolean
   /** Whether the core takes it. */
   part: ExportNode['part']
 }
 
 export function flatten(nodes: readonly ExportNode[], depth = 0, rows: FileRow[] = []) {
-  for (const { rel_path: path, name, size, is_dir: isFolder, default_selected: usual, part, children } of nodes) {
-    const row: FileRow = { path, name, size, isFolder, depth, end: 0, usual, part }
+  for (const { rel_path: path, name, size, is_dir: isFolder, part, children } of nodes) {
+    const row: FileRow = { path, name, size, isFolder, depth, end: 0, part }
     rows.push(row)
     flatten(children, depth + 1, rows)
     row.end = rows.length

@@ -42,8 +42,8 @@ export function cleaned(assignments: Assignments, groups: readonly FlavorGroupSp
 
 const idFrom = (name: string) => name.toLowerCase().replace(/[^a-z0-9]+/g, '_').replace(/^_|_$/g, '')
 
-/** The groups as a pack has them, with ids that come from their names, and what is assigned to them of these mods. */
-export function published(groups: readonly FlavorGroupSpec[], assignments: Assignments, mods: ReadonlySet<string>) {
+/** The groups as a pack has them, with ids that come from their names, and what is assigned to them. */
+export function published(groups: readonly FlavorGroupSpec[], assignments: Assignments) {
   const groupIds = new Set<string>()
   const newIds = new Map<string, string>()
   const takenChoices = new Set<string>()
@@ -58,7 +58,7 @@ export function published(groups: readonly FlavorGroupSpec[], assignments: Assig
     })
     return { ...group, id, choices }
   })
-  const assigned = Object.entries(cleaned(assignments, groups)).filter(([path]) => mods.has(path))
+  const assigned = Object.entries(cleaned(assignments, groups))
   const flavor_assignments = Object.fromEntries(assigned.map(([path, ids]) => [path, ids.map(id => newIds.get(id)!)]))
   return { flavor_groups, flavor_assignments }
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ExportNode, ExportSelection, ExportTreeMod, FlavorGroupSpec, PackPart } from '../../native/records'
-import { chosen, contentOf, draftOf, withArrivals, withChoice, withMode, type Content } from './draft'
+import { chosen, contentOf, draftOf, withArrivals, withChoice, withMode, type Content, type Draft } from './draft'
 import { chosenRows, filesAt, flatten, shownRows } from './fileTree'
 import { addChoice, addGroup, cleaned, published } from './flavors'
 
@@ -49,35 +49,42 @@ const mod = (path: string, enabled = true, part: PackPart = 'included'): ExportT
   part,
 })
 const selection: ExportSelection = { mods: [], files: ['scripts'], known_mods: [], optional: {}, flavor_groups: [], flavor_assignments: {} }
-const content = (...paths: string[]): Content => ({ files: rows, mods: paths.map(path => mod(path)), selection })
+const content = (...mods: ExportTreeMod[]) => contentOf({ mods, files: [], selection })
 const fresh = (of: Content, asks = false) => draftOf(of, { unsup: true, sign: false, sign_format: '' }, asks)
 const lamps = 'mods/lamps-1.0.jar'
 const maps = 'mods/maps-2.3.jar'
 
-test('what leaves the page is what the core takes, with what was ticked and what was not', () => {
-  const tree = {
+test('what leaves the page is what was ticked and unticked', () => {
+  const content = contentOf({
     mods: [mod(lamps), mod(maps, false), mod('mods/own.jar', true, 'left_out')],
-    files: [folder('config', [file('config/a'), file('config/b')]), folder('scripts', [file('scripts/a', true), file('scripts/b', true), file('scripts/maybe', true, 'in_doubt')], true)],
-    selection: { ...selection, mods: [lamps, 'mods/far.jar'], files: ['scripts', 'kubejs', 'config/far'], known_mods: [lamps, 'mods/far.jar'] },
+    files: [
+      folder('config', [file('config/a')]),
+      folder('mods', [file('mods/off.jar.disabled', true)], true),
+      folder('scripts', [file('scripts/a', true), file('scripts/maybe', true, 'in_doubt')], true),
+    ],
+    selection: { ...selection, mods: ['mods/far.jar', 'mods/off.jar', lamps], files: ['scripts', 'kubejs'] },
+  })
+  const sent = (draft: Draft, files: string[], fields: Partial<Draft> = {}) => {
+    const { ticked, unticked } = chosen({ ...draft, files: new Set(files), ...fields }, content, 'packwiz').ticks
+    return { ticked, unticked }
   }
-  const content = contentOf(tree)
-  const start = fresh(content, true)
-  expect([...start.files]).toEqual(['scripts/a', 'scripts/b', 'scripts/maybe'])
-  const sent = (files: string[]) => chosen({ ...start, files: new Set(files) }, content, 'packwiz').selection
-  const far = ['kubejs', 'config/far']
-  const mods = [lamps, 'mods/own.jar']
-  expect(sent(['scripts/a', 'scripts/b'])).toMatchObject({ mods: [lamps, 'mods/far.jar'], files: [...far, 'scripts'], known_mods: [lamps, 'mods/far.jar', 'mods/own.jar', 'scripts/maybe'] })
-  // The launcher ticked it, and nobody else.
-  expect(sent([...start.files])).toMatchObject({ files: [...far, 'scripts'], known_mods: [lamps, 'mods/far.jar', 'mods/own.jar'] })
-  expect(sent(['scripts/a', 'config/a'])).toMatchObject({ files: [...far, 'scripts', 'config/a'] })
-  expect(sent(['scripts/a']).known_mods).toEqual([mods[0], 'mods/far.jar', mods[1], 'scripts/b', 'scripts/maybe'])
-  expect(sent([]).files).toEqual(far) // what comes into "scripts" later does not follow
-  expect([...fresh(content).files]).toEqual(['scripts/a', 'scripts/b']) // an export asks nothing
+  const shared = fresh(content, true)
+  const all = [...shared.files]
+  expect(sent(shared, all)).toEqual({ ticked: [], unticked: [] })
+  expect(sent(shared, ['mods/off.jar.disabled', 'scripts/a', 'config/a'])).toEqual({ ticked: ['config/a'], unticked: ['scripts/maybe'] })
+  expect(sent(shared, ['mods/off.jar.disabled'])).toEqual({ ticked: [], unticked: ['scripts', 'scripts/a', 'scripts/maybe'] })
+  // "Select none", and one more after that. What the other list has stays.
+  const anew = { mods: new Set(['mods/own.jar']), dropped: content.selection.mods }
+  expect(sent(shared, all, anew)).toEqual({ ticked: ['mods/own.jar'], unticked: [lamps, 'mods/far.jar', lamps] })
+  // An export asks nothing: what may be private is not ticked, and that is the player's word.
+  const exported = fresh(content)
+  expect(sent(exported, [...exported.files])).toEqual({ ticked: [], unticked: ['scripts/maybe'] })
+  expect(sent(exported, all)).toEqual({ ticked: ['scripts/maybe'], unticked: [] })
 })
 
 test('what comes while somebody chooses is taken as the core says, and nothing else changes', () => {
-  const before = content(lamps)
-  const now = { ...content(lamps, maps), mods: [mod(lamps), mod(maps), mod('mods/own.jar', true, 'left_out')] }
+  const before = content(mod(lamps))
+  const now = content(mod(lamps), mod(maps), mod('mods/own.jar', true, 'left_out'))
   expect([...withArrivals({ ...fresh(before), mods: new Set() }, before, now, fresh(now)).mods]).toEqual([maps])
 })
 
@@ -92,13 +99,13 @@ const group = (name: string, choices: string[]): FlavorGroupSpec => ({
 test('flavours leave with ids of their names, each its own', () => {
   const groups = [group('Rendering', ['Fast', '']), group('Rendering!', ['fast', 'Ä']), group('', ['', ''])]
   const assignments = { [lamps]: ['own-Rendering!-0', 'gone'], [maps]: ['own-Rendering-0'] }
-  const { flavor_groups, flavor_assignments } = published(groups, assignments, new Set([lamps]))
+  const { flavor_groups, flavor_assignments } = published(groups, assignments)
   expect(flavor_groups.map(({ id, choices }) => [id, ...choices.map(choice => choice.id)])).toEqual([
     ['rendering', 'fast', 'rendering_2'],
     ['rendering_2', 'fast_2', 'rendering_2_2'],
     ['group_3', 'group_3_1', 'group_3_2'],
   ])
-  expect(flavor_assignments).toEqual({ [lamps]: ['fast_2'] })
+  expect(flavor_assignments).toEqual({ [lamps]: ['fast_2'], [maps]: ['fast'] })
 })
 
 test('new groups and choices never share an id; what is removed leaves no assignment', () => {
@@ -111,11 +118,11 @@ test('new groups and choices never share an id; what is removed leaves no assign
 })
 
 test('a mod is in each pack, optional, or in flavours; only packwiz packs know the last', () => {
-  const start = { ...fresh(content(lamps)), groups: [group('Light', ['Soft', 'Hard'])], sign: true }
+  const start = { ...fresh(content(mod(lamps))), groups: [group('Light', ['Soft', 'Hard'])], sign: true }
   const optional = withMode(start, lamps, 'optional')
-  expect(chosen(optional, content(lamps), 'packwiz').selection.optional).toEqual({ [lamps]: { default: true, description: '' } })
+  expect(chosen(optional, content(mod(lamps)), 'packwiz').ticks.selection.optional).toEqual({ [lamps]: { default: true, description: '' } })
   const flavored = withChoice(optional, lamps, 'own-Light-1', true)
-  expect(chosen(flavored, content(lamps), 'packwiz')).toMatchObject({ sign: true, selection: { optional: {}, flavor_assignments: { [lamps]: ['hard'] } } })
-  expect(chosen(flavored, content(lamps), 'modrinth')).toMatchObject({ unsup: false, sign: false, selection: { flavor_groups: [], flavor_assignments: {} } })
+  expect(chosen(flavored, content(mod(lamps)), 'packwiz')).toMatchObject({ setup: { sign: true }, ticks: { selection: { optional: {}, flavor_assignments: { [lamps]: ['hard'] } } } })
+  expect(chosen(flavored, content(mod(lamps)), 'modrinth')).toMatchObject({ setup: { unsup: false, sign: false }, ticks: { selection: { flavor_groups: [], flavor_assignments: {} } } })
   expect(withChoice(flavored, lamps, 'own-Light-1', false).assignments).toEqual({})
 })

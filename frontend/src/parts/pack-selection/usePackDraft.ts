@@ -35,7 +35,10 @@ export function usePackDraft(instanceId: string, { stored, unsup = false, asks =
     reload: tree.reload,
     edit: (draft: Draft) => setEdited({ draft, of: content! }),
     /** What is chosen, for a pack of this format. */
-    chosen: (format: string) => chosen(draft!, content!, format),
+    chosen: async (format: string) => {
+      const { ticks, setup } = chosen(draft!, content!, format)
+      return { ...setup, selection: await call('export_selection', { instanceId, ...ticks }) }
+    },
     /** Goes back to what it started from. */
     reset: useCallback(() => setEdited(null), []),
   }
