@@ -40,10 +40,7 @@ Signs signs_of(const UserItem& item) {
 
 Signs signs_in(const base::fs::path& jar) {
     Signs signs;
-    for (const std::string& id : mod_ids(jar)) {
-        add_to(signs, "mod:" + id);
-        add_to(signs, name_without_version(id));
-    }
+    for (const std::string& id : mod_ids(jar)) add_to(signs, name_without_version(id));
     return signs;
 }
 

@@ -13,12 +13,12 @@
 
 namespace packwiz {
 
-// A project at its provider, a mod's id, a place in the pack or the game folder, a name without its version.
+// A project at its provider, a place in the pack or the game folder, a name without its version.
 using Signs = std::vector<std::string>;
 
 Signs signs_of(const ManagedMod&);
 Signs signs_of(const UserItem&);
-Signs signs_in(const base::fs::path& jar);  // by the ids of its mods; none where it cannot be read
+Signs signs_in(const base::fs::path& jar);  // the names in the ids of its mods; none where it cannot be read
 
 // Finds for each of some files the one of others that it is most like.
 class Likeness {
