@@ -59,6 +59,17 @@ test('a window that is wanted again while it closes stays', async (t) => {
   assert.equal(await app.inPage(() => window.closings), 1)
 })
 
+test('a launcher that is ended before its page has loaded does not come back for what its start asked for', async (t) => {
+  const desktop = await startDesktop(t)
+  for (const wish of [['go', 'settings'], ['vornick://install?pack_url=https%3A%2F%2Fexample.org%2Fpack.toml']]) {
+    const launcher = desktop.spawn(binary, wish)
+    await until('the window', desktop.isShown)
+    launcher.kill('SIGTERM')
+    await until(`its end after ${wish}`, () => launcher.exitCode !== null)
+    assert.equal(launcher.exitCode, 0)
+  }
+})
+
 test('damaged settings and accounts are named, and set aside by the next change', async (t) => {
   const names = ['settings.json', 'accounts.json']
   const files = Object.fromEntries(names.map((name) => [`VornickLauncher/${name}`, '{']))

@@ -32,13 +32,7 @@ export const openAddInstance = (start: AddInstanceStart = {}) => openDialog('add
 
 /** Opens a link or a ".packwiz" file that somebody shared. */
 export function openShare(input: string) {
-  call('resolve_packwiz_share', { input }).then(
-    share => {
-      call('window_restore').catch(() => {})
-      openAddInstance({ share })
-    },
-    showError,
-  )
+  call('resolve_packwiz_share', { input }).then(share => openAddInstance({ share }), showError)
 }
 
 export const closeAddInstance = () => closeDialog('add-instance')

@@ -8,7 +8,6 @@ import { sharedIsLoaded } from './startup'
 export async function runForwarded(line: string) {
   // Whatever the link holds: anybody can write one, so it must never run as a command.
   if (/^vornick:/i.test(line.trim())) return openShare(line)
-  call('window_restore').catch(() => {})
   const [{ runCommandLine }, { commandTable }] = await Promise.all([
     import('../commands/runner'),
     import('../commands/table'),
