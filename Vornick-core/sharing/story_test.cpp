@@ -412,8 +412,8 @@ struct SharingStory : Packs {
         check(author, before, had);
         const Words now = published();
         for (const auto& [word, path] : author.things())
-            Story::expect(path != plain(path) || path.starts_with("config/") || author.left_out.contains(word) ||
-                              withdrawn.contains(word) || now.contains(word),
+            Story::expect(path != plain(path) || !chooses(author, path.substr(0, path.find('/'))) ||
+                              author.left_out.contains(word) || withdrawn.contains(word) || now.contains(word),
                           "friends never get " + path);
         Story::expect(!has_unpublished_changes(author.launcher, "a"), "there is still something to publish");
         author.taken_out.clear();
