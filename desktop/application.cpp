@@ -217,7 +217,8 @@ void startup(GApplication* application) {
 // Every argument belongs to the launcher's own commands: GTK would take some options out, such as --name. Registers as
 // GTK would, but more than once: a running launcher that is about to end may leave without an answer.
 gboolean leave_arguments(GApplication* application, char***, int*) {
-    for (int tries = 0; tries < 20 && !g_application_register(application, nullptr, nullptr); ++tries)
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(2);  // it may hang
+    while (!g_application_register(application, nullptr, nullptr) && std::chrono::steady_clock::now() < end)
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
     is_handed_over = g_application_get_is_registered(application) && g_application_get_is_remote(application);
     return FALSE;
