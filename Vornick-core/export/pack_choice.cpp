@@ -328,8 +328,15 @@ ExportConfig save_export_config(const Launcher& launcher, const std::string& ins
     const KnownFiles before = offer.known;
     const bool is_shared = config.id == shared_setup(launcher.instances.get(instance_id));
     const PackChoice choice = offer.choice(config.selection);
-    for (const OfferedFile& file : offer.files)
-        if (is_shared && choice.names(file)) offer.known[file.name].left_out = offer.known[file.name].in_doubt = false;
+    for (const OfferedFile& file : offer.files) {
+        const KnownFile known = offer.known[file.name];
+        if (!is_shared || !choice.names(file) || !(known.left_out || known.in_doubt)) continue;
+        for (auto& [name, one] : offer.known) {
+            const bool is_former = !one.there && is_same(one.signs, known.signs, true);  // name of this file
+            if (is_former) std::erase(config.selection.known_mods, name);
+            if (is_former || name == file.name) one.left_out = one.in_doubt = false;
+        }
+    }
     keep_private(offer, configs, config, is_shared);
     save_known(launcher, instance_id, before, offer.known);
     save_selections(launcher, instance_id, saved, configs);

@@ -147,6 +147,23 @@ TEST_CASE_FIXTURE(Choices, "a choice is what was ticked and unticked, and keeps 
     CHECK(pack(export_selection(launcher, "a", shown, {"scripts/c.zs"}, {})) == others);
 }
 
+TEST_CASE_FIXTURE(Choices, "what is ticked again stays in the pack under its next names, too") {
+    write("a", "mods/kit1.2.jar", "one");
+    const auto choose = [&](const std::vector<std::string>& ticked, const std::vector<std::string>& unticked) {
+        const ExportSelection shown = export_tree(launcher, "a", "share").selection;
+        save_export_config(launcher, "a",
+                           {.id = "share", .selection = export_selection(launcher, "a", shown, ticked, unticked)});
+    };
+    const auto shared = [&] { return pack(export_configs(launcher.paths, "a").at(0).selection); };
+    choose({}, {"mods/kit1.2.jar"});
+    rename("mods/kit1.2.jar", "mods/kit1.3.jar");
+    CHECK(shared() == "");
+    choose({"mods/kit1.3.jar"}, {});
+    CHECK(shared() == "mods/kit1.3.jar");
+    rename("mods/kit1.3.jar", "mods/kit1.4.jar");
+    CHECK(shared() == "mods/kit1.4.jar");
+}
+
 TEST_CASE_FIXTURE(Choices, "what lies deep in a chosen folder stays private after its setup is gone") {
     write("a", "config/deep/er/token.toml", "private");
     write("a", "config/deep/er/open.toml", "open to all");
