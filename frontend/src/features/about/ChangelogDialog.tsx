@@ -26,7 +26,7 @@ export function ChangelogDialog({ version, updated, onClose }: Props) {
     <NotesFrame title={t(updated ? 'changelog.updatedTitle' : 'changelog.whatsNew')} version={version} updated={updated} onClose={onClose}>
       {updated && <p className="mb-4 text-soft">{t('changelog.updatedBanner', { version })}</p>}
       {value !== undefined ? (
-        <MarkdownText page={website && `${website}/changelog.md`}>{value}</MarkdownText>
+        <MarkdownText page={website ? `${website}/changelog.md` : undefined}>{value}</MarkdownText>
       ) : error !== undefined ? (
         <LoadFailed error={error} onRetry={reload}>
           {website && (
