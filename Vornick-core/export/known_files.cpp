@@ -28,6 +28,34 @@ bool same_kind(const std::string& a, const std::string& b) {
            std::filesystem::path(a).extension() == std::filesystem::path(b).extension();
 }
 
+bool is_private(const KnownFile& file) { return file.left_out || file.in_doubt; }
+
+// The folder that a path lies in; none for the game's own, such as "scripts".
+std::string players_folder(const std::string& path) {
+    const std::size_t slash = path.rfind('/');
+    return slash == path.npos || path.find('/') == slash ? "" : path.substr(0, slash);
+}
+
+// Of files and players' folders, whether all that is there stays private. An archive may be unpacked beside itself.
+std::map<std::string, bool> places_of(const KnownFiles& known) {
+    std::map<std::string, bool> out;
+    for (const auto& [name, file] : known) {
+        if (!file.there) continue;
+        const auto add = [&](const std::string& place) { out.emplace(place, true).first->second &= is_private(file); };
+        for (std::string place = name; !place.empty(); place = players_folder(place)) add(place);
+        if (name.ends_with(".zip")) add(name.substr(0, name.size() - 4));
+    }
+    return out;
+}
+
+// By its folder, or by its name: the game keeps a shader pack's settings in "lamps.zip.txt".
+bool belongs_to_private(const std::string& name, const std::map<std::string, bool>& places) {
+    for (std::string place = std::filesystem::path(name).replace_extension(); !place.empty();
+         place = players_folder(place))
+        if (const auto found = places.find(place); found != places.end()) return found->second;
+    return false;
+}
+
 }  // namespace
 
 json::Fields KnownFile::json_fields() {
@@ -68,12 +96,11 @@ void look_again(KnownFiles& known, const std::map<std::string, SeenFile>& seen,
         const KnownFile& file = entry.second;
         return !file.there && !file.left_out && !file.in_doubt && !file.published;
     });
-    const auto is_private = [&](const std::string& name) { return known.at(name).left_out || known.at(name).in_doubt; };
     std::multimap<std::string, std::string> by_sign;  // what may have become one of the new files
     std::set<std::string> gone;
     for (auto& [name, file] : known) {
         // It may have been edited first, and copied then.
-        if (const auto now = seen.find(name); now != seen.end() && is_private(name))
+        if (const auto now = seen.find(name); now != seen.end() && is_private(file))
             if (const std::string* const bytes = find_sign(now->second.signs, digest)) file.signs.push_back(*bytes);
         for (const std::string& sign : file.signs) by_sign.emplace(sign, name);
         if (file.there && !seen.contains(name) && !exists(name)) gone.insert(name);
@@ -87,7 +114,7 @@ void look_again(KnownFiles& known, const std::map<std::string, SeenFile>& seen,
                 const auto there = seen.find(one->second);
                 const bool has_left = there == seen.end() || !there->second.is_on;
                 if (one->second == name || !is_same(signs, known.at(one->second).signs, has_left)) continue;
-                if (is_private(one->second)) return &one->second;
+                if (is_private(known.at(one->second))) return &one->second;
                 if (!found) found = &one->second;
             }
         }
@@ -111,15 +138,18 @@ void look_again(KnownFiles& known, const std::map<std::string, SeenFile>& seen,
                    bytes && !now.left_out && std::ranges::find(now.signs, *bytes) == now.signs.end()) {
             // Something else lies there now.
             const std::string* const before = earlier(name, {*bytes});
-            now.in_doubt = now.in_doubt || (before && is_private(*before));
+            now.in_doubt = now.in_doubt || (before && is_private(known.at(*before)));
         }
         now.signs = file.signs;
         now.there = true;
         changed.emplace(name, std::move(now));
     }
+    const auto places = strangers.empty() ? std::map<std::string, bool>() : places_of(known);
     for (const std::string& name : strangers)
-        changed.at(name).in_doubt = std::ranges::any_of(
-            gone, [&](const std::string& lost) { return is_private(lost) && same_kind(lost, name); });
+        changed.at(name).in_doubt =
+            belongs_to_private(name, places) || std::ranges::any_of(gone, [&](const std::string& lost) {
+                return is_private(known.at(lost)) && same_kind(lost, name);
+            });
     for (auto& [name, file] : known)
         if (file.there && !seen.contains(name)) file.there = exists(name);
     for (auto& [name, file] : changed) known.insert_or_assign(name, std::move(file));

@@ -40,7 +40,8 @@ std::string name_sign(const std::string& name);
 bool is_same(const Signs&, const Signs& other, bool by_name);
 
 // Brings the record up to date. A new file is as private as the one that it was or is a copy of. Where a private one is
-// gone and nothing tells what became of it, new files of its kind are in doubt.
+// gone and nothing tells what became of it, new files of its kind are in doubt, and so is what comes into a folder of
+// which all is private.
 void look_again(KnownFiles&, const std::map<std::string, SeenFile>& seen,
                 const std::function<bool(const std::string& name)>& exists);
 

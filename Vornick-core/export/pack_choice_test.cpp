@@ -102,6 +102,34 @@ TEST_CASE_FIXTURE(Choices, "a private file stays so wherever it goes, and its co
     CHECK(by_name() == "");
 }
 
+TEST_CASE_FIXTURE(Choices, "what belongs to private files is asked about") {
+    for (const char* path : {"scripts/open/a.zs", "scripts/mine/a.zs", "scripts/mine/b.zs", "resourcepacks/mine.zip",
+                             "shaderpacks/mine_r1.zip"})
+        write("a", path, path);
+    const std::string open = "scripts/open/a.zs";
+    for (const char* path :
+         {"scripts/mine/a.zs", "scripts/mine/b.zs", "resourcepacks/mine.zip", "shaderpacks/mine_r1.zip"})
+        leave_out(path);
+    CHECK(pack() == open);
+    const std::pair<const char*, bool> cases[] = {
+        {"scripts/mine/c.zs", true},  // all in that folder was left out
+        {"scripts/mine/deep/c.zs", true},
+        {"scripts/open/c.zs", false},
+        {"resourcepacks/mine/textures/lamp.png", true},  // unpacked
+        {"resourcepacks/other/textures/lamp.png", false},
+        {"shaderpacks/mine_r1.zip.txt", true},  // its settings, by the game
+    };
+    for (const auto& [path, is_asked] : cases) {
+        CAPTURE(path);
+        write("a", path, std::string("new ") + path);
+        const std::string now = pack();
+        CHECK(now.find(path) != now.npos);
+        CHECK((now.find(path + std::string("?")) != now.npos) == is_asked);
+        fs::remove(game("a") / path);
+        pack();
+    }
+}
+
 TEST_CASE_FIXTURE(Choices, "a choice holds for what there will be, and other choices do not change it") {
     ExportSelection nothing_there = default_selection(launcher, "a");
     const std::string lamps = install_mod("modrinth", "lamps.jar");
