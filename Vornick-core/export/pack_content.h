@@ -10,7 +10,7 @@
 #include "Vornick-core/export/export_config.h"
 #include "Vornick-core/export/export_meta.h"
 #include "Vornick-core/launcher.h"
-#include "packwiz/format/writer.h"
+#include "packwiz/writer.h"
 
 #include <functional>
 #include <optional>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Vornick-core/error.h"
-#include "packwiz/format/writer.h"
+#include "packwiz/writer.h"
 
 #include <functional>
 #include <map>

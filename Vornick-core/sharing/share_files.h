@@ -4,7 +4,7 @@
 #include "Vornick-core/export/export_config.h"
 #include "Vornick-core/launcher.h"
 #include "Vornick-core/packs/packwiz/share.h"
-#include "packwiz/format/writer.h"
+#include "packwiz/writer.h"
 
 #include <optional>
 #include <string>

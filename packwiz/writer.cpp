@@ -1,4 +1,4 @@
-#include "packwiz/format/writer.h"
+#include "packwiz/writer.h"
 
 #include "base/cancelled.h"
 #include "base/digest.h"

@@ -1,4 +1,4 @@
-#include "packwiz/format/writer.h"
+#include "packwiz/writer.h"
 
 #include "base/file.h"
 #include "base/zip.h"
