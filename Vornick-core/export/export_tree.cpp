@@ -47,7 +47,7 @@ ExportTree export_tree(const Launcher& launcher, const std::string& instance_id,
     const std::vector<ExportConfig> configs = export_configs(launcher.paths, instance_id);
     const auto config = std::ranges::find(configs, config_id, &ExportConfig::id);
     const ExportSelection selection =
-        config == configs.end() ? default_selection(launcher, instance_id) : config->selection;
+        config == configs.end() ? first_selection(launcher, instance_id, config_id) : config->selection;
     Offer offer = offered_files(launcher, instance_id, selection);
     const PackChoice choice = offer.choice(selection);
     Parts parts;

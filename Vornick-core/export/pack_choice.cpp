@@ -298,6 +298,17 @@ ExportSelection default_selection(const Launcher& launcher, const std::string& i
     return export_selection(launcher, instance_id, {.files = usual}, {}, {});
 }
 
+ExportSelection first_selection(const Launcher& launcher, const std::string& instance_id,
+                                const std::string& config_id) {
+    ExportSelection usual = default_selection(launcher, instance_id);
+    const std::optional<PackShare> share = launcher.instances.get(instance_id).share;
+    if (!share || share->config_id != config_id) return usual;
+    std::vector<std::string> published;
+    for (const auto& [name, file] : load_record<KnownFiles>(launcher.paths.known_files(instance_id)))
+        if (file.published && !file.left_out && !file.in_doubt) published.push_back(name);
+    return export_selection(launcher, instance_id, std::move(usual), published, {});
+}
+
 ExportSelection export_selection(const Launcher& launcher, const std::string& instance_id, ExportSelection shown,
                                  const std::vector<std::string>& ticked, const std::vector<std::string>& unticked) {
     shown.files.insert(shown.files.end(), ticked.begin(), ticked.end());

@@ -69,6 +69,9 @@ void forget_export_config(const Launcher&, const std::string& instance_id, const
 // What most packs have.
 ExportSelection default_selection(const Launcher&, const std::string& instance_id);
 
+// What a setup that is not on record begins with. Where the share's own was lost, friends keep what they have.
+ExportSelection first_selection(const Launcher&, const std::string& instance_id, const std::string& config_id);
+
 // What somebody chose who was shown what a selection takes (export_tree.h), and ticked files and unticked files and
 // folders. Into an unticked folder nothing new follows. What was in doubt and stayed ticked is still asked about.
 ExportSelection export_selection(const Launcher&, const std::string& instance_id, ExportSelection shown,

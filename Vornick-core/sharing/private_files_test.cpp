@@ -234,6 +234,22 @@ TEST_CASE_FIXTURE(Authors, "friends lose nothing by a game that was uninstalled"
     for (const auto& [path, bytes] : before) CHECK(published().contains(path));
 }
 
+TEST_CASE_FIXTURE(Authors, "friends lose nothing by a damaged record of what was chosen") {
+    write("a", "config/lamps.toml", "settings");
+    write("a", "config/token.toml", "private");
+    choose("a", [](ExportSelection& selection) { selection.files.push_back("config/lamps.toml"); });
+    publish("a");
+    leave_out("a", "scripts/lamps.zs");
+    const fs::path record = launcher.paths.export_configs("a");
+    base::replace_file(record, "[{");
+    write("a", "scripts/new.zs", "new");
+    publish("a");
+    CHECK(published().contains("config/lamps.toml"));
+    CHECK(published().contains("scripts/new.zs"));
+    CHECK_FALSE(published().contains("scripts/lamps.zs"));
+    CHECK_FALSE(is_public("private"));
+}
+
 TEST_CASE_FIXTURE(Authors, "folders that are called like the pack's own files are left out") {
     for (const char* folder : {"pack.toml", "index.toml", "README.md", "SHARE-LINK.txt"}) {
         write("a", std::string(folder) + "/a.txt", "mine");

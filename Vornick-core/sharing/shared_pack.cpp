@@ -32,7 +32,7 @@ ExportConfig share_config(const Launcher& launcher, const Instance& instance, co
                                 .name = instance.name + " (shared)",
                                 .pack_name = instance.name,
                                 .version = "1.0.0",
-                                .selection = default_selection(launcher, instance.id)});
+                                .selection = first_selection(launcher, instance.id, id)});
 }
 
 PackContent shared_content(const Launcher& launcher, const Instance& instance, const ExportConfig& config,
