@@ -550,14 +550,15 @@ struct SharingStory : Packs {
     }
 
     void damage(Author& author) {
-        const fs::path record = author.launcher.paths.known_files("a");
+        const Paths& paths = author.launcher.paths;
+        const fs::path record = story.happens(50) ? paths.known_files("a") : paths.export_configs("a");
         if (!fs::exists(record)) return;
         if (story.happens(50)) {
             story.tell(author.name + "'s copy of the repository is lost");
             fs::remove_all(share_clone_folder(author.launcher.paths, "a"));
             return;
         }
-        story.tell(author.name + "'s record is damaged");
+        story.tell(author.name + "'s " + record.filename().string() + " is damaged");
         base::replace_file(record, "{\"mods/");
     }
 
@@ -602,7 +603,7 @@ struct SharingStory : Packs {
         if (result.needs_confirm) result = Vornick_core::publish_pack(other, request, [](const auto&) {});
         Words shared;
         for (const auto& [path, bytes] : hosts.files("github", result.share.value().repo_name))
-            if (path.find('/') != path.npos) shared.insert(word_in(path + bytes));
+            if (path.find('/') != path.npos) shared.insert({word_in(path), word_in(bytes)});  // it may be a copy
         for (const auto& [path, bytes] : files_below(other.paths.instance_game_dir(id)))
             Story::expect(path.starts_with("config/") || shared.contains(word_in(bytes)),
                           "an exported pack that is shared lacks " + path);
