@@ -215,13 +215,15 @@ Clone::Clone(const fs::path& folder, Remote remote, std::stop_token stop) {
     prepare_library();
     base::throw_if_cancelled(stop);
     state_ = std::make_unique<State>(open_or_make(folder, remote.url), std::move(remote), std::move(stop));
+    const std::string name = head_of(state_->remote.branch);
+    std::error_code ignored;
     base::remove_leftovers(folder);  // of a process that was killed
+    fs::remove(folder / (name + ".lock"), ignored);
     Exchange exchange{state_->remote, folder, state_->stop};
     git_fetch_options options = GIT_FETCH_OPTIONS_INIT;
     options.callbacks = exchange.callbacks();
     options.download_tags = GIT_REMOTE_DOWNLOAD_TAGS_NONE;
     options.update_fetchhead = 0;
-    const std::string name = head_of(state_->remote.branch);
     std::string wanted = "+" + name + ":" + name;
     char* text = wanted.data();
     const git_strarray refspecs = one(text);

@@ -2,6 +2,7 @@
 
 #include "Vornick-core/packs/modpack.h"
 #include "Vornick-core/packs/packwiz/instance.h"
+#include "Vornick-core/sharing/clone.h"
 #include "Vornick-core/sharing/relink.h"
 #include "Vornick-core/sharing/share_files.h"
 #include "Vornick-core/sharing/share_state.h"
@@ -192,8 +193,15 @@ TEST_CASE("a publication that was killed before it was recorded is the player's 
     Sharing all;
     all.publish();
     const PackShare before = all.share();
+    const fs::path branch = share_clone_folder(all.launcher.paths, "a") / "refs/heads/main";
+    const std::string commit = base::read_file(branch);
     all.write("a", "scripts/lamps.zs", "changed");
     all.publish();
+    SUBCASE("after the host's answer") {}
+    SUBCASE("while the copy of the repository noted it") {
+        base::replace_file(branch, commit);
+        base::replace_file(fs::path(branch) += ".lock", "");
+    }
     all.launcher.instances.change("a", [&](Instance& a) {
         a.share = before;
         a.behind_share = true;  // as it was when the player had agreed to replace newer changes
