@@ -1,6 +1,7 @@
 #include "Vornick-core/nbt.h"
 
 #include "base/digest.h"
+#include "base/text.h"
 #include "base/uuid.h"
 
 #include <zlib.h>
@@ -79,17 +80,6 @@ void skip(std::string_view& from, Type type, int depth) {
     }
 }
 
-void append_utf8(std::string& out, char32_t c) {
-    if (c < 0x80) {
-        out += static_cast<char>(c);
-        return;
-    }
-    const int more = c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
-    static constexpr unsigned char first[] = {0, 0xC0, 0xE0, 0xF0};
-    out += static_cast<char>(first[more] | c >> 6 * more);
-    for (int i = more - 1; i >= 0; --i) out += static_cast<char>(0x80 | (c >> 6 * i & 0x3F));
-}
-
 // Java writes UTF-16 units one by one: a character beyond U+FFFF becomes two of three bytes, and NUL two bytes.
 std::string from_java(std::string_view text) {
     constexpr char32_t replacement = 0xFFFD;
@@ -116,7 +106,7 @@ std::string from_java(std::string_view text) {
         } else if (c >= 0xDC00 && c < 0xE000) {
             c = replacement;
         }
-        append_utf8(out, c);
+        base::append_character(out, c);
     }
     return out;
 }
@@ -133,8 +123,8 @@ std::string to_java(std::string_view utf8) {
         } else {
             const char32_t c =
                 (byte(at) & 7) << 18 | (byte(at + 1) & 0x3F) << 12 | (byte(at + 2) & 0x3F) << 6 | (byte(at + 3) & 0x3F);
-            append_utf8(out, 0xD800 + ((c - 0x10000) >> 10));
-            append_utf8(out, 0xDC00 + ((c - 0x10000) & 0x3FF));
+            base::append_character(out, 0xD800 + ((c - 0x10000) >> 10));
+            base::append_character(out, 0xDC00 + ((c - 0x10000) & 0x3FF));
             at += 3;
         }
     }

@@ -1,5 +1,6 @@
 // From JSON text to values, and from a value back to its place in the text.
 #include "base/json.h"
+#include "base/text.h"
 
 #include <unicode/utf16.h>
 #include <unicode/utf8.h>
@@ -204,10 +205,7 @@ private:
             character = U16_GET_SUPPLEMENTARY(character, trail);
         }
         if (U_IS_SURROGATE(character)) fail("invalid unicode code point");
-        char bytes[U8_MAX_LENGTH];
-        int size = 0;
-        U8_APPEND_UNSAFE(bytes, size, character);
-        out.append(bytes, static_cast<std::size_t>(size));
+        base::append_character(out, static_cast<char32_t>(character));
     }
     UChar32 code_unit() {  // at the "u"
         std::uint16_t unit = 0;

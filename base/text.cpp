@@ -63,6 +63,13 @@ std::string latin_as_utf8(std::string_view text) {
     return icu::UnicodeString(text.data(), static_cast<std::int32_t>(text.size()), "windows-1252").toUTF8String(out);
 }
 
+void append_character(std::string& out, char32_t character) {
+    char bytes[U8_MAX_LENGTH];
+    std::size_t size = 0;
+    U8_APPEND_UNSAFE(bytes, size, character);
+    out.append(bytes, size);
+}
+
 std::string lower(std::string_view text) {
     std::string out;
     icu::UnicodeString::fromUTF8({text.data(), static_cast<std::int32_t>(text.size())})

@@ -13,6 +13,7 @@ std::string_view whole_characters(std::string_view);  // without one at the end 
 bool is_utf8(std::string_view);
 std::string as_utf8(std::string_view);        // with U+FFFD for what is not
 std::string latin_as_utf8(std::string_view);  // of a text in ISO-8859-1, or Windows-1252
+void append_character(std::string& out, char32_t);
 std::string lower(std::string_view);          // every script
 std::string ascii_lower(std::string_view);    // A to Z alone
 std::string capitalize_first(std::string_view);

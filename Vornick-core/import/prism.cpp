@@ -3,7 +3,6 @@
 #include "base/text.h"
 
 #include <unicode/utf16.h>
-#include <unicode/utf8.h>
 #include <nlohmann/json.hpp>
 
 #include <charconv>
@@ -42,10 +41,7 @@ void decode_character(std::string& out, std::string_view text, std::size_t& at) 
         if (U16_IS_TRAIL(trail)) character = U16_GET_SUPPLEMENTARY(character, trail);
     }
     if (character == 0 || U_IS_SURROGATE(character)) return;
-    char bytes[U8_MAX_LENGTH];
-    int size = 0;
-    U8_APPEND_UNSAFE(bytes, size, character);
-    out.append(bytes, static_cast<std::size_t>(size));
+    base::append_character(out, static_cast<char32_t>(character));
 }
 
 // A value of a Qt settings file: in quotes where it needs them, with escapes as in C.
