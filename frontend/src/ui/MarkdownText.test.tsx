@@ -11,6 +11,7 @@ test.each([
   ['marks that end nothing', 'c* '.repeat(43_000)],
   ['brackets that end nothing', 'c](d '.repeat(25_000)],
   ['instructions that end nothing', 'a <?'.repeat(32_000)],
+  ['a list without end', '- a\n'.repeat(32_000)],
   ['many wide tables', `${'|a'.repeat(100)}|\n${'|-'.repeat(100)}|\n${'|b|\n'.repeat(1000)}\n`.repeat(10)],
 ])('a text of %s costs no more than a page', async (_, hostile) => {
   const show = await showPage(<MarkdownText>{`# Sound\n\n${hostile}`}</MarkdownText>)
@@ -57,7 +58,8 @@ test.each([
 test('a text that is cut says so, and where to read on', () => {
   const shown = (text: string) => renderToStaticMarkup(<MarkdownText page="https://example.org/whole">{text}</MarkdownText>)
   expect(shown('word '.repeat(30_000))).toContain('<a href="https://example.org/whole">')
-  expect(shown('word')).not.toContain('example.org')
+  expect(shown('- a\r\n'.repeat(10_000))).toContain('<a href="https://example.org/whole">')
+  expect(shown('word\r\n\n\u2028')).not.toContain('example.org')
 })
 
 test('links within the site that a text comes from lead there', async () => {

@@ -8,7 +8,7 @@ import { useTranslate } from '../i18n/TranslationScope'
 import { webSrc } from '../native/files'
 import { openExternal } from '../state/openExternal'
 import { ErrorBoundary } from './ErrorBoundary'
-import { limited, mostCharacters, rehypeLimits, remarkLimits } from './markdownLimits'
+import { beginning, mostCharacters, rehypeLimits, remarkLimits, withoutNestedBlocks } from './markdownLimits'
 import { rehypeProviderHtml } from './providerHtml'
 
 const remarkPlugins = [remarkGfm, remarkLimits]
@@ -35,6 +35,7 @@ interface Props {
 /** Markdown from outside, HTML included. What could run, load or submit something is taken out. */
 export function MarkdownText({ children, page, most = mostCharacters, className = '' }: Props) {
   const t = useTranslate()
+  const shown = beginning(children, most)
   const follow = (event: MouseEvent) => {
     const link = event.target instanceof Element && event.target.closest('a')
     if (!link) return
@@ -46,9 +47,9 @@ export function MarkdownText({ children, page, most = mostCharacters, className 
   return (
     <div className={`markdown selectable ${className}`} onClick={follow}>
       <ErrorBoundary key={children} fallback={() => t('ui.cannotShow')}>
-        <Markdown {...{ remarkPlugins, rehypePlugins, components }}>{limited(children, most)}</Markdown>
+        <Markdown {...{ remarkPlugins, rehypePlugins, components }}>{withoutNestedBlocks(shown)}</Markdown>
       </ErrorBoundary>
-      {children.length > most && (
+      {shown.length < children.length && (
         <p role="note">
           {t('ui.textGoesOn')} {page && <a href={page}>{t('ui.readOn')}</a>}
         </p>

@@ -4,6 +4,7 @@ import type { Nodes as Markdown, Root as MarkdownRoot } from 'mdast'
 // A short text from outside can ask for more than a window can show: that much is left out of it. What people write
 // stays far below.
 export const mostCharacters = 130_000
+const mostLines = 3_000
 const mostCells = 5_000
 const deepest = 60
 const widestCell = 50
@@ -13,7 +14,11 @@ const mostComments = 20
 /** Quotes and lists within each other, all begun on one line: reading them takes the square of their number. */
 const nestedBlocks = /^(?:[ \t]*(?:>|(?:[-+*]|\d+[.)])(?=[ \t]))){30,}/gm
 
-export const limited = (text: string, most: number) => text.slice(0, most).replace(nestedBlocks, '')
+/** The part of a text that is drawn. */
+export const beginning = (text: string, most: number) =>
+  (text.slice(0, most).match(/[^\r\n]*(?:\r\n?|\n|$)/g) ?? []).slice(0, mostLines).join('')
+
+export const withoutNestedBlocks = (text: string) => text.replace(nestedBlocks, '')
 
 interface Tokens {
   enter: (type: 'data') => void
@@ -31,7 +36,7 @@ function counter() {
   }
 }
 
-/** What ends emphasis or a link is compared with all before it in its paragraph: after so many they are plain letters. */
+/** What ends emphasis or a link is compared with all before it in its paragraph: after so many marks they are plain letters. */
 function limitMarkers() {
   const count = counter()
   const marker = {
@@ -46,7 +51,7 @@ function limitMarkers() {
       }
     },
   }
-  return Object.fromEntries([...'*_~]'].map(letter => [letter.charCodeAt(0), marker]))
+  return Object.fromEntries([...'*_~![]'].map(letter => [letter.charCodeAt(0), marker]))
 }
 
 /** So are "<!" and "<?", whose ends are looked for in all that follows. */
