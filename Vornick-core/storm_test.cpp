@@ -2,14 +2,15 @@
 #include "Vornick-core/error.h"
 #include "Vornick-core/launcher.h"
 #include "base/file.h"
+#include "base/process.h"
 
 #include <doctest/doctest.h>
 
 #include <array>
+#include <csignal>
+#include <cstdlib>
 #include <thread>
 
-#include <signal.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 using namespace Vornick_core;
@@ -23,7 +24,7 @@ struct Answer {
 };
 
 // Every thread counts in a field of its own of the same two records, beside a page that saves an old copy.
-[[noreturn]] void storm(Launcher& launcher, int answers) {
+[[noreturn]] void storm(Launcher launcher) {
     std::vector<std::jthread> running;
     const auto old = json::from_text<json::Changes<Instance>>(json::to_text(launcher.instances.get("pack")));
     for (unsigned thread = 0; thread < threads; ++thread) {
@@ -36,7 +37,7 @@ struct Answer {
                 launcher.change_settings(
                     [&](LauncherSettings& s) { s.instance_folders.at(thread).name = std::to_string(edit); });
                 const Answer answer{thread, edit};
-                if (::write(answers, &answer, sizeof answer) != sizeof answer) std::abort();
+                if (::write(STDOUT_FILENO, &answer, sizeof answer) != sizeof answer) std::abort();
             }
         });
     }
@@ -45,6 +46,8 @@ struct Answer {
 
 }  // namespace
 
+TEST_CASE("saves for another test, which kills it" * doctest::skip()) { storm(Launcher(std::getenv("SAVES_FOLDER"))); }
+
 TEST_CASE("kill -9 in a storm of saves loses no answered edit") {
     const base::PrivateFolder folder(fs::temp_directory_path());
     Launcher launcher(folder.path());
@@ -52,6 +55,8 @@ TEST_CASE("kill -9 in a storm of saves loses no answered edit") {
     pack.id = "pack";
     pack.optional_mods = std::vector<std::string>(threads, "0");
     launcher.instances.create(pack);
+    base::Command command{{"/proc/self/exe", "-q", "-ns", "-tc=saves for another test*"}};
+    command.environment = {{"SAVES_FOLDER", folder.path()}};
 
     for (unsigned round = 0; round < 20; ++round) {
         launcher.instances.change("pack", [&](Instance& i) {
@@ -60,26 +65,16 @@ TEST_CASE("kill -9 in a storm of saves loses no answered edit") {
         });
         launcher.change_settings([&](LauncherSettings& s) { s.instance_folders.assign(threads, {"f", "0"}); });
 
-        int ends[2];
-        REQUIRE(::pipe(ends) == 0);
-        const pid_t child = ::fork();
-        REQUIRE(child >= 0);
-        if (child == 0) {
-            Launcher own(folder.path());
-            storm(own, ends[1]);
-        }
-        ::close(ends[1]);
+        base::Process child(command, base::Process::Output::capture);
+        const int answers = child.take_stdout();
         std::array<unsigned, threads> answered = {};
         Answer answer;
-        for (unsigned count = 0; ::read(ends[0], &answer, sizeof answer) == sizeof answer; ++count) {
+        for (unsigned count = 0; ::read(answers, &answer, sizeof answer) == sizeof answer; ++count) {
             answered[answer.thread] = answer.edit;
-            if (count == round * 3) ::kill(child, SIGKILL);  // then come the answers still in the pipe
+            if (count == round * 3) child.kill();  // then come the answers still in the pipe
         }
-        ::close(ends[0]);
-        int status = 0;
-        ::waitpid(child, &status, 0);
-        CHECK(WIFSIGNALED(status));
-        CHECK(WTERMSIG(status) == SIGKILL);
+        ::close(answers);
+        CHECK(child.wait() == 128 + SIGKILL);
 
         const Instance instance = launcher.instances.get("pack");
         const LauncherSettings settings = launcher.settings();

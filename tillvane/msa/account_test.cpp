@@ -1,14 +1,14 @@
 #include "tillvane/msa/account.h"
 
 #include "base/file.h"
+#include "base/process.h"
 #include "base/secrets.h"
 
 #include <doctest/doctest.h>
 
-#include <csignal>
+#include <cstdlib>
 
 #include <sys/stat.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 using namespace tillvane::msa;
@@ -103,25 +103,26 @@ TEST_CASE("a file that cannot be understood is an error, and is kept before it i
     CHECK(files.count() == 2);
 }
 
+TEST_CASE("stores for another test, which kills it" * doctest::skip()) {
+    ::setenv("HOME", std::getenv("ACCOUNTS_HOME"), 1);  // where the key lies
+    Database database(std::getenv("ACCOUNTS_FILE"));
+    do database.store(account(second, std::string(200000, 'x')));
+    while (::write(STDOUT_FILENO, "x", 1) == 1);
+}
+
 TEST_CASE("a process killed while it stores leaves the old list or the new one") {
     Files files;
     files.database.store(account(first, "r"));
+    base::Command command{{"/proc/self/exe", "-q", "-ns", "-tc=stores for another test*"}};
+    command.environment = {{"ACCOUNTS_FILE", files.file}, {"ACCOUNTS_HOME", std::getenv("HOME")}};
     for (int round = 0; round < 20; ++round) {
-        int ready[2];
-        REQUIRE(::pipe(ready) == 0);
-        const pid_t child = ::fork();
-        if (child == 0) {
-            for (int i = 0;; ++i) {
-                files.database.store(account(second, std::string(200000, 'x')));
-                if (i == round) (void)!::write(ready[1], "x", 1);
-            }
-        }
+        base::Process child(command, base::Process::Output::capture);
+        const int answers = child.take_stdout();
         char byte;
-        REQUIRE(::read(ready[0], &byte, 1) == 1);
-        ::kill(child, SIGKILL);
-        ::waitpid(child, nullptr, 0);
-        ::close(ready[0]);
-        ::close(ready[1]);
+        for (int i = 0; i <= round; ++i) REQUIRE(::read(answers, &byte, 1) == 1);
+        child.kill();
+        child.wait();
+        ::close(answers);
         CHECK(files.database.load_all().size() == 2);
     }
 }
