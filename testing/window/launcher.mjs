@@ -153,9 +153,12 @@ export async function startServices(t) {
 
 let ports = process.pid * 16
 
-/** Below those that the system gives to whoever asks for any, who might have it before the driver. */
+/**
+ * Below those that the system gives to whoever asks for any, who might have it before the driver. Above 10080: `fetch`
+ * refuses that one.
+ */
 async function freePort() {
-  const port = 10000 + (ports++ % 20000)
+  const port = 11000 + (ports++ % 20000)
   const server = net.createServer().listen(port, '127.0.0.1')
   const isFree = await once(server, 'listening').then(() => true, () => false)
   await new Promise((closed) => server.close(closed))
