@@ -103,7 +103,8 @@ std::istringstream ask_new_process(const char* what, const fs::path& folder, Exp
 }
 
 void tree(const fs::path& folder) {
-    const Launcher launcher(folder);
+    Launcher launcher(folder);
+    launcher.instances.create({.id = "many", .name = "Many"});
     for (int i = 0; i < many; ++i)
         write(launcher.paths.instance_game_dir("many") / "logs" / std::to_string(i / 500) / std::to_string(i), "");
     double took = not_measured;
