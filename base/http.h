@@ -59,7 +59,7 @@ struct Error : base::Error {
 // The connection ended within the body.
 struct Truncated : Error {
     Truncated(std::int64_t received, std::int64_t total)
-        : Error("truncated (" + std::to_string(received) + " of " + std::to_string(total) + " bytes)") {}
+        : Error("truncated (" + std::to_string(received) + " of " + std::to_string(total) + " bytes)", "unreachable") {}
 };
 
 // Answers with any status; redirects are followed. Throws Error or base::Cancelled. Not for the HTTP thread.

@@ -1,6 +1,7 @@
 #include "base/http.h"
 
 #include "base/file.h"
+#include "testing/socket_server.h"
 #include "testing/stand_in.h"
 
 #include <doctest/doctest.h>
@@ -156,6 +157,26 @@ TEST_CASE("no reply, or not a whole one, is an error") {
     CHECK_THROWS_WITH_AS(http::send({.url = server.url("/late"), .total_limit = 50ms}),
                          "the server took too long to answer", http::Error);
     CHECK_THROWS_AS(http::send({.url = server.url("/"), .headers = {{"X", "a\r\nY: b"}}}), http::Error);
+}
+
+TEST_CASE("what a broken connection leaves behind counts as an unreachable server") {
+    StandIn server;
+    server.serve("/cut", {.body = "0123456789", .cut_at = 5});
+    server.serve("/closed", {.status = 0});
+    const testing::SocketServer no_greeting([](const auto&) {}), nonsense([](const auto&client) {
+        client.read(1);
+        client.write("nonsense\r\n\r\n");
+    });
+    const std::string port = std::to_string(no_greeting.port()), other_port = std::to_string(nonsense.port());
+    for (const std::string& url : {server.url("/cut"), server.url("/closed"), "https://127.0.0.1:" + port + "/",
+                                   "https://127.0.0.1:" + other_port + "/", "http://127.0.0.1:" + other_port + "/"}) {
+        CAPTURE(url);
+        std::string_view code;
+        try {
+            http::send({.url = url});
+        } catch (const http::Error& error) { code = error.code(); }
+        CHECK(code == "unreachable");
+    }
 }
 
 TEST_CASE("a stop request ends a transfer that waits for data") {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include <openssl/x509_vfy.h>
 #include <sys/socket.h>
 
 namespace http {
@@ -11,11 +12,18 @@ namespace {
 
 constexpr int most_redirects = 10;
 
-// Whether the user's connection or the server's may be at fault.
-bool is_network(CURLcode code) {
-    constexpr CURLcode codes[] = {CURLE_COULDNT_RESOLVE_PROXY, CURLE_COULDNT_RESOLVE_HOST, CURLE_COULDNT_CONNECT,
-                                  CURLE_OPERATION_TIMEDOUT,    CURLE_SEND_ERROR,           CURLE_RECV_ERROR};
-    return std::ranges::count(codes, code) > 0;
+// For the page. Whatever is not plainly this computer's own fault may be that of the connection or the server.
+std::string_view error_code(CURLcode code) {
+    constexpr CURLcode own[] = {CURLE_URL_MALFORMAT, CURLE_OUT_OF_MEMORY, CURLE_SSL_CACERT_BADFILE};
+    if (std::ranges::count(own, code) > 0) return "";
+    // A network that wants a sign-in first answers in the server's place.
+    return code == CURLE_PEER_FAILED_VERIFICATION ? "web-page" : "unreachable";
+}
+
+bool is_out_of_date(CURL* easy) {
+    long problem = X509_V_OK;
+    curl_easy_getinfo(easy, CURLINFO_SSL_VERIFYRESULT, &problem);
+    return problem == X509_V_ERR_CERT_NOT_YET_VALID || problem == X509_V_ERR_CERT_HAS_EXPIRED;
 }
 
 // Blanks and non-ASCII characters in the path as servers expect them; addresses in documents often hold them as they
@@ -249,8 +257,10 @@ std::exception_ptr Transfer::failure(CURLcode code) const {
         if (total > 0) return std::make_exception_ptr(Truncated(received, total));
     }
     if (code == CURLE_GOT_NOTHING) return std::make_exception_ptr(Error("Empty reply from server", "unreachable"));
-    return std::make_exception_ptr(
-        Error(error_text_[0] ? error_text_.data() : curl_easy_strerror(code), is_network(code) ? "unreachable" : ""));
+    const std::string text = error_text_[0] ? error_text_.data() : curl_easy_strerror(code);
+    if (code == CURLE_PEER_FAILED_VERIFICATION && is_out_of_date(easy_))
+        return std::make_exception_ptr(Error(text + ". Is this computer's clock right?"));
+    return std::make_exception_ptr(Error(text, error_code(code)));
 }
 
 void Transfer::note_progress(Clock::time_point now) {
