@@ -1,6 +1,7 @@
-import { act, type ReactElement } from 'react'
+import { act, createElement, Fragment, type ReactElement } from 'react'
 import { createRoot } from 'react-dom/client'
 import { onTestFinished } from 'vitest'
+import { useUi } from '../src/state/ui'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 
@@ -19,6 +20,9 @@ export async function showPage(element: ReactElement) {
   })
   return show
 }
+
+/** The dialogs that belong to the page as a whole, for views that open some. */
+export const OpenDialogs = () => useUi(ui => ui.dialogs).map(({ name, content }) => createElement(Fragment, { key: name }, content))
 
 export function control(name: string) {
   const named = (one: Element) =>

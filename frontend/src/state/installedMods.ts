@@ -1,7 +1,7 @@
 import type { ContentFailure, InstalledMod, ModInfo } from '../native/records'
 import { call, errorText } from '../native/transport'
 import { runPool } from '../native/runPool'
-import { askAgain, changeKnown, useNative } from './useNative'
+import { askAgain, askSteadily, changeKnown, editKnown, useNative } from './useNative'
 
 // The content of each instance. The folder tells it at once; names and pictures come from the providers, later.
 
@@ -24,41 +24,27 @@ export function reasonsOf(failed: readonly ContentFailure[]) {
 }
 
 export const useInstalledMods = (instanceId: string | null) =>
-  useNative(instanceId && listKey(instanceId), () => loadMods(instanceId!))
+  useNative(instanceId && listKey(instanceId), () => readMods(instanceId!))
 
 export const reloadMods = (instanceId: string) => askAgain(listKey(instanceId))
 
+export const loadMods = (instanceId: string) => askSteadily(listKey(instanceId), () => readMods(instanceId))
+
 /** Sorted by name as known by now. Until the next load nothing moves, whatever becomes known. */
-export async function loadMods(instanceId: string) {
-  for (;;) {
-    await Promise.allSettled(changes)
-    const before = changeCount
-    const mods = await call('list_mods', { instanceId })
-    if (before !== changeCount) continue // read while something changed: it may show either state
-    const named = mods.map(mod => {
-      const shown = withInfo(mod)
-      return { shown, name: displayName(shown).toLowerCase() }
-    })
-    return named.sort((a, b) => order.compare(a.name, b.name)).map(({ shown }) => shown)
-  }
+async function readMods(instanceId: string) {
+  const mods = await call('list_mods', { instanceId })
+  const named = mods.map(mod => {
+    const shown = withInfo(mod)
+    return { shown, name: displayName(shown).toLowerCase() }
+  })
+  return named.sort((a, b) => order.compare(a.name, b.name)).map(({ shown }) => shown)
 }
 
 const order = new Intl.Collator(undefined, { numeric: true })
-const changes = new Set<Promise<unknown>>()
-let changeCount = 0
 
 /** Shows a change at once, while the native side makes it. */
-export async function changeMods(instanceId: string, show: (mods: InstalledMod[]) => InstalledMod[], make: () => Promise<unknown>) {
-  changeCount++
-  changeKnown(listKey(instanceId), show)
-  const change = make()
-  changes.add(change)
-  try {
-    await change
-  } finally {
-    changes.delete(change)
-  }
-}
+export const changeMods = (instanceId: string, show: (mods: InstalledMod[]) => InstalledMod[], make: () => Promise<unknown>) =>
+  changeKnown(listKey(instanceId), show, make)
 
 /** What the providers say of a version, which stays as it is: kept for the next start, too. */
 const infos = new Map<string, ModInfo>()
@@ -95,7 +81,7 @@ export async function fillInfos(instanceId: string, mods: readonly InstalledMod[
   let frame = 0
   const show = () => {
     frame = 0
-    changeKnown<InstalledMod[]>(listKey(instanceId), shown => shown.map(withInfo))
+    editKnown<InstalledMod[]>(listKey(instanceId), shown => shown.map(withInfo))
   }
   await runPool(mods.filter(lacksInfo), 8, async mod => {
     if (stop.aborted) return

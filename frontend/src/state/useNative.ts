@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { create } from 'zustand'
 import { failureOf, type Failure } from '../native/errors'
 
@@ -6,36 +6,75 @@ interface Answer {
   value?: unknown
   error?: Failure | undefined
   loading: boolean
+  /** The number of the last load. */
+  load: number
 }
 
 /** Answers that were loaded once, for as long as the page lives. */
-const useCaches = create<Record<string, Answer>>(() => ({}))
-const latest = new Map<string, symbol>()
+const useCaches = create<Record<string, Answer | undefined>>(() => ({}))
+/** Counts what was ever asked. */
+let loads = 0
 const questions = new Map<string, () => Promise<unknown>>()
+/** The last change of each answer, which ends after all earlier ones. */
+const changes = new Map<string, Promise<unknown>>()
 
-async function load(key: string, ask: () => Promise<unknown>) {
-  questions.set(key, ask)
-  const mine = Symbol()
-  latest.set(key, mine)
-  const put = (answer: Answer) => {
-    if (latest.get(key) === mine) useCaches.setState(all => ({ [key]: { ...all[key], ...answer } }))
+/** Asks once nothing changes the answer, and anew when something has changed it meanwhile: it may show either state. */
+export async function askSteadily<T>(key: string, ask: () => Promise<T>): Promise<T> {
+  for (;;) {
+    const change = changes.get(key)
+    await change?.catch(() => {})
+    const value = await ask()
+    if (change === changes.get(key)) return value
   }
-  put({ loading: true })
+}
+
+async function load(key: string) {
+  const load = ++loads
+  useCaches.setState(all => ({ [key]: { ...all[key], loading: true, load } }))
+  const put = (answer: Partial<Answer>) =>
+    useCaches.setState(all => (all[key]?.load === load ? { [key]: { ...all[key], ...answer } } : all))
   try {
-    put({ value: await ask(), error: undefined, loading: false })
+    put({ value: await askSteadily(key, questions.get(key)!), error: undefined, loading: false })
   } catch (error) {
     put({ error: failureOf(error), loading: false })
   }
 }
 
-/** Changes an answer ahead of the native side, which was told to do the same. */
-export const changeKnown = <T>(key: string, change: (value: T) => T) =>
-  useCaches.setState(all => (all[key]?.value === undefined ? all : { [key]: { ...all[key], value: change(all[key].value as T) } }))
+/** The last answer that came, if any. */
+export const lastKnown = <T>(key: string) => useCaches.getState()[key]?.value as T | undefined
+
+/** The same, for what shows beside the view that asks. */
+export const useKnown = <T>(key: string) => useCaches(all => all[key]?.value) as T | undefined
+
+/** Changes how a known answer shows. */
+export const editKnown = <T>(key: string, edit: (value: T) => T) =>
+  useCaches.setState(all => {
+    const known = all[key]
+    return known?.value === undefined ? all : { [key]: { ...known, value: edit(known.value as T) } }
+  })
+
+/** Shows a change of an answer at once, while the native side makes it, after those that were begun before. */
+export function changeKnown<T, R>(key: string, show: (value: T) => T, make: () => Promise<R>): Promise<R> {
+  const before = changes.get(key)
+  const change = (async () => {
+    await before?.catch(() => {})
+    return make()
+  })()
+  changes.set(key, change)
+  editKnown(key, show)
+  return change
+}
 
 /** Asks once more what a view has asked, after something else has changed the answer. */
 export async function askAgain(key: string) {
-  const ask = questions.get(key)
-  if (ask) await load(key, ask)
+  if (questions.has(key)) await load(key)
+}
+
+/** Drops all that was answered about an instance: another one may come to have its id. */
+export function forgetKnown(instanceId: string) {
+  const keys = [...questions.keys()].filter(key => key.split(':')[1] === instanceId)
+  keys.forEach(key => questions.delete(key))
+  useCaches.setState(Object.fromEntries(keys.map(key => [key, undefined])))
 }
 
 export interface Loaded<T> {
@@ -53,18 +92,19 @@ export interface Loaded<T> {
  */
 export function useNative<T>(key: string | null, ask: () => Promise<T>, since?: unknown): Loaded<T> {
   const answer = useCaches(all => (key === null ? undefined : all[key]))
-  const question = useRef(ask)
+  const [shown, setShown] = useState({ key, loads })
+  if (shown.key !== key) setShown({ key, loads })
   useEffect(() => {
-    question.current = ask
+    if (key !== null) questions.set(key, ask)
   })
   const reload = useCallback(async () => {
-    if (key !== null) await load(key, question.current)
+    if (key !== null) await askAgain(key)
   }, [key])
   useEffect(() => void reload(), [reload, since])
   return {
     value: answer?.value as T | undefined,
     error: answer?.error,
-    loading: key !== null && (answer?.loading ?? true),
+    loading: key !== null && (answer === undefined || answer.loading || answer.load <= shown.loads), // or asked before it shows
     reload,
   }
 }

@@ -69,7 +69,7 @@ test('names come without moving the rows, and are known the next time', async ()
 test('a list that was read during a change is read again', async () => {
   const first = deferred<InstalledMod[]>()
   let stored = [mod('lamp', { project_id: null })]
-  const answers = [() => stored, () => first.promise, () => stored]
+  const answers = [() => stored, () => first.promise, () => stored, () => stored] // the third: is it still there?
   const native = stubNative({
     list_mods: () => answers.shift()!(),
     set_content_enabled: ({ enabled }) => void (stored = [{ ...stored[0]!, enabled }]),
@@ -81,7 +81,7 @@ test('a list that was read during a change is read again', async () => {
   first.resolve(stale)
   await settle()
   expect(control('lamp').ariaChecked ?? control('lamp').getAttribute('aria-checked')).toBe('false')
-  expect(native.calls('list_mods')).toHaveLength(3)
+  expect(native.calls('list_mods')).toHaveLength(4)
 })
 
 test('what could not be removed comes back, with the reason', async () => {

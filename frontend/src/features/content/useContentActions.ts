@@ -4,7 +4,7 @@ import type { ContentUpdate, InstalledMod } from '../../native/records'
 import { call } from '../../native/transport'
 import { downloadByHand } from '../../parts/manual-downloads/downloadByHand'
 import { moveToTrash } from '../../parts/moveToTrash'
-import { changeMods, modKey, reasonsOf } from '../../state/installedMods'
+import { changeMods, displayName, modKey, reasonsOf } from '../../state/installedMods'
 import { pushToast } from '../../state/toasts'
 
 /** What can be done with an instance's content. Failures go to `onError`, and the list then shows what is there. */
@@ -12,8 +12,12 @@ export function useContentActions(instanceId: string, reload: () => Promise<void
   const t = useTranslate()
   const [updating, setUpdating] = useState(false)
   const actions = useMemo(() => {
-    /** `edit` answers a mod as it becomes, or nothing for one that goes. */
-    async function change(mods: readonly InstalledMod[], edit: (mod: InstalledMod) => InstalledMod[], make: () => Promise<unknown>) {
+    /** `edit` answers a mod as it becomes, or nothing for one that goes; `make` does it to those that are there. */
+    async function change(
+      mods: readonly InstalledMod[],
+      edit: (mod: InstalledMod) => InstalledMod[],
+      make: (mods: readonly InstalledMod[]) => Promise<unknown>,
+    ) {
       const changed = new Set(mods.map(modKey))
       const paths = new Set(mods.map(mod => mod.path))
       let shared = false // the pack and the player have a file of this name, of which only one can be on
@@ -22,7 +26,12 @@ export function useContentActions(instanceId: string, reload: () => Promise<void
         return all.flatMap(mod => (changed.has(modKey(mod)) ? edit(mod) : mod))
       }
       try {
-        await changeMods(instanceId, show, make)
+        await changeMods(instanceId, show, async () => {
+          const there = new Set((await call('list_mods', { instanceId })).map(modKey)) // the player's list may be old
+          await make(mods.filter(mod => there.has(modKey(mod))))
+          const gone = mods.filter(mod => !there.has(modKey(mod)))
+          if (gone.length > 0) throw t('ui.gone', { names: gone.map(displayName).join(', '), count: gone.length })
+        })
         if (shared) await reload()
       } catch (error) {
         onError(error)
@@ -31,11 +40,11 @@ export function useContentActions(instanceId: string, reload: () => Promise<void
     }
     return {
       setEnabled: (mods: readonly InstalledMod[], enabled: boolean) =>
-        change(mods, mod => [{ ...mod, enabled }], async () => {
-          for (const { path } of mods) await call('set_content_enabled', { instanceId, path, enabled })
+        change(mods, mod => [{ ...mod, enabled }], async there => {
+          for (const { path } of there) await call('set_content_enabled', { instanceId, path, enabled })
         }),
       remove: (mods: readonly InstalledMod[]) =>
-        change(mods, () => [], () => moveToTrash(mods, ({ path }, forGood) => call('remove_content', { instanceId, path, forGood }))),
+        change(mods, () => [], there => moveToTrash(there, ({ path }, forGood) => call('remove_content', { instanceId, path, forGood }))),
       async update(updates: ContentUpdate[]) {
         const blocked = updates.flatMap(update => update.blocked ?? [])
         const manualMods = await downloadByHand(t('mods.updateModsTitle'), blocked)

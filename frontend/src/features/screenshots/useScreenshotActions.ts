@@ -4,11 +4,11 @@ import type { Screenshot } from '../../native/records'
 import { call } from '../../native/transport'
 import { moveToTrash } from '../../parts/moveToTrash'
 import { pushToast } from '../../state/toasts'
+import { toggleStar } from '../../state/stars'
 import { showError } from '../../state/ui'
 import { changeKnown } from '../../state/useNative'
 
 export const listKey = 'screenshots'
-const change = (edit: (all: Screenshot[]) => Screenshot[]) => changeKnown(listKey, edit)
 
 export type ScreenshotActions = ReturnType<typeof useScreenshotActions>
 
@@ -17,15 +17,15 @@ export function useScreenshotActions(reload: () => Promise<void>, onRemove: () =
   const t = useTranslate()
   return useMemo(
     () => ({
-      star({ path, instance, name }: Screenshot) {
-        change(all => all.map(one => (one.path === path ? { ...one, starred: !one.starred } : one)))
-        call('toggle_star', { instanceId: instance, kind: 'screenshots', key: name }).catch(reload)
+      star(screenshot: Screenshot) {
+        const { path, instance, name } = screenshot
+        void toggleStar(listKey, screenshot, one => one.path === path, { instanceId: instance, kind: 'screenshots', key: name })
       },
       async remove({ path, instance, name }: Screenshot) {
         onRemove()
-        change(all => all.filter(one => one.path !== path))
+        const removal = () => moveToTrash([name], (name, forGood) => call('delete_screenshot', { instanceId: instance, name, forGood }))
         try {
-          await moveToTrash([name], (name, forGood) => call('delete_screenshot', { instanceId: instance, name, forGood }))
+          await changeKnown<Screenshot[], void>(listKey, all => all.filter(one => one.path !== path), removal)
           pushToast(t('screenshots.deleted', { name }))
         } catch (error) {
           showError(error)

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { ServerEntry, ServerStatus } from '../../native/records'
 import { call } from '../../native/transport'
+import { closeDialog, openDialog } from '../../state/ui'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { FormField } from '../../ui/fields'
@@ -16,9 +17,13 @@ interface Props {
   onClose: () => void
 }
 
+/** It belongs to the page, and so keeps what is typed when the view changes below it. */
+export const openServerForm = (server: ServerEntry | null, onSave: (server: ServerEntry) => void) =>
+  openDialog('server', <ServerEditDialog {...{ server, onSave }} onClose={() => closeDialog('server')} />)
+
 const unreachable = { online: false, motd: '', version: null, players_online: 0, players_max: 0, favicon: null, ping_ms: 0 }
 
-export function ServerEditDialog({ server, onSave, onClose }: Props) {
+function ServerEditDialog({ server, onSave, onClose }: Props) {
   const t = useTranslate()
   const [name, setName] = useState(server?.name ?? '')
   const [address, setAddress] = useState(server?.ip ?? '')

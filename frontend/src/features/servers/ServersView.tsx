@@ -14,7 +14,7 @@ import { EmptyState, LoadState } from '../../ui/states'
 import { useOpen } from '../../ui/useOpen'
 import { moved, noFilters, serverKey, visible } from './server'
 import { ServerDetailsDialog } from './ServerDetailsDialog'
-import { ServerEditDialog } from './ServerEditDialog'
+import { openServerForm } from './ServerEditDialog'
 import { ServerRow } from './ServerRow'
 import { pingServers, useStatuses } from './statuses'
 import { listKeyOf, useServerActions } from './useServerActions'
@@ -32,12 +32,12 @@ export function ServersView({ instanceId, canPlay, onQuickPlay, onRemoved }: Ser
   const list = useNative(listKeyOf(instanceId), () => call('list_servers', { instanceId }), canPlay)
   const answerOf = useStatuses(list.value)
   const [filters, setFilters] = useState(noFilters)
-  const [editing, setEditing] = useState<ServerEntry | 'new' | null>(null)
   const [removing, setRemoving] = useState<ServerEntry | null>(null)
   const servers = list.value ?? []
   const find = (key: string | null) => servers.find(server => serverKey(server) === key)
   const [openKey, setOpenKey] = useOpen<string>(key => find(key) !== undefined)
-  const act = useServerActions(instanceId, servers, list.reload, onRemoved)
+  const act = useServerActions(instanceId, onRemoved)
+  const edit = (server: ServerEntry | null) => openServerForm(server, entered => act.put(entered, server))
   const shown = list.value && visible(servers, filters, server => answerOf(server).status)
   const opened = find(openKey)
 
@@ -46,7 +46,7 @@ export function ServersView({ instanceId, canPlay, onQuickPlay, onRemoved }: Ser
   const rows = (group: ServerEntry[]) => {
     const move = (server: ServerEntry, by: 1 | -1) => {
       const order = filters.text.trim() || filters.online ? null : moved(servers, group, server, by)
-      return order && (() => act.save(order))
+      return order && (() => act.save(now => moved(now, group, server, by) ?? now))
     }
     return (
       <ul className="flex flex-col gap-2">
@@ -59,8 +59,8 @@ export function ServersView({ instanceId, canPlay, onQuickPlay, onRemoved }: Ser
             onMove={{ up: move(server, -1), down: move(server, 1) }}
             onOpen={() => setOpenKey(serverKey(server))}
             onJoin={() => join(server)}
-            onStar={() => act.star(server)}
-            onEdit={() => setEditing(server)}
+            onStar={() => void act.star(server)}
+            onEdit={() => edit(server)}
             onRemove={() => setRemoving(server)}
           />
         ))}
@@ -68,7 +68,7 @@ export function ServersView({ instanceId, canPlay, onQuickPlay, onRemoved }: Ser
     )
   }
   const addButton = (
-    <Button variant="primary" icon={<Plus />} onClick={() => setEditing('new')}>
+    <Button variant="primary" icon={<Plus />} onClick={() => edit(null)}>
       {t('servers.addServer')}
     </Button>
   )
@@ -154,7 +154,7 @@ export function ServersView({ instanceId, canPlay, onQuickPlay, onRemoved }: Ser
           canPlay={canPlay}
           onEdit={() => {
             setOpenKey(null)
-            setEditing(opened)
+            edit(opened)
           }}
           onJoin={() => join(opened)}
           onClose={() => setOpenKey(null)}
@@ -171,7 +171,6 @@ export function ServersView({ instanceId, canPlay, onQuickPlay, onRemoved }: Ser
           {t('servers.removeBody', { name: removing.name, address: removing.ip })}
         </ConfirmDialog>
       )}
-      {editing && <ServerEditDialog server={editing === 'new' ? null : editing} onSave={server => act.put(server, editing === 'new' ? null : editing)} onClose={() => setEditing(null)} />}
     </View>
   )
 }

@@ -1,7 +1,7 @@
 import { act } from 'react'
 import { expect, test, vi } from 'vitest'
 import { deferred, stubNative } from '../../../dev/stubNative'
-import { enter, press, showPage } from '../../../dev/testPage'
+import { enter, OpenDialogs, press, showPage } from '../../../dev/testPage'
 import type { ServerEntry, ServerStatus } from '../../native/records'
 import { motdRuns } from './motd'
 import { serverKey } from './server'
@@ -26,19 +26,26 @@ const text = () => document.body.textContent
 
 let instances = 0
 async function showServers(servers: ServerEntry[], ping: (address: string) => Promise<ServerStatus> = async () => online) {
+  const stars = new Set(servers.filter(one => one.starred).map(serverKey))
   const native = stubNative({
     list_servers: () => servers,
     save_servers: () => null,
-    toggle_star: () => true,
+    toggle_star: ({ key }) => !stars.delete(key) && stars.add(key) !== undefined,
     ping_server: ({ address }) => ping(address),
   })
   const onQuickPlay = vi.fn()
   const onRemoved = vi.fn()
   const instanceId = `i${++instances}`
-  const show = await showPage(<ServersView canPlay {...{ instanceId, onQuickPlay, onRemoved }} />)
+  const page = (canPlay: boolean) => (
+    <>
+      <ServersView {...{ canPlay, instanceId, onQuickPlay, onRemoved }} />
+      <OpenDialogs />
+    </>
+  )
+  const show = await showPage(page(true))
   const play = async () => {
-    await show(<ServersView canPlay={false} {...{ instanceId, onQuickPlay, onRemoved }} />)
-    await show(<ServersView canPlay {...{ instanceId, onQuickPlay, onRemoved }} />)
+    await show(page(false))
+    await show(page(true))
   }
   const saved = () => native.calls('save_servers').at(-1)?.servers.map(one => one.name)
   return { native, onQuickPlay, onRemoved, saved, play }

@@ -5,6 +5,7 @@ import { copyText } from '../../native/links'
 import type { WorldInfo } from '../../native/records'
 import { call, errorText } from '../../native/transport'
 import { moveToTrash } from '../../parts/moveToTrash'
+import { toggleStar } from '../../state/stars'
 import { pushToast } from '../../state/toasts'
 import { changeKnown } from '../../state/useNative'
 import { showWork, Told } from '../../state/work'
@@ -16,7 +17,7 @@ const packing = new Set<string>()
 
 /** What can be done with a world, with the toasts that tell of it. What may fail answers whether it was done. */
 export function worldActions(t: Translate, instanceId: string, reload: () => Promise<void>, onRemoved: (folder: string) => void) {
-  const change = (edit: (worlds: WorldInfo[]) => WorldInfo[]) => changeKnown(`worlds:${instanceId}`, edit)
+  const list = `worlds:${instanceId}`
 
   /** Backing up and exporting take as long as the world is large. */
   async function pack(world: WorldInfo, doing: TextKey, work: () => Promise<string>) {
@@ -37,9 +38,8 @@ export function worldActions(t: Translate, instanceId: string, reload: () => Pro
     }
   }
   return {
-    star({ folder }: WorldInfo) {
-      change(worlds => worlds.map(world => (world.folder === folder ? { ...world, starred: !world.starred } : world)))
-      call('toggle_star', { instanceId, kind: 'worlds', key: folder }).catch(reload)
+    star(world: WorldInfo) {
+      void toggleStar(list, world, ({ folder }) => folder === world.folder, { instanceId, kind: 'worlds', key: world.folder })
     },
     backUp: (world: WorldInfo) =>
       pack(world, 'worlds.backingUp', async () => {
@@ -56,15 +56,21 @@ export function worldActions(t: Translate, instanceId: string, reload: () => Pro
       if (await copyText(seed_text ?? '')) pushToast(t('worlds.seedCopied'), 'success')
     },
     openFolder: ({ folder }: WorldInfo) => void call('open_dir', { instanceId, sub: `saves/${folder}` }).catch(() => {}),
-    async remove({ folder, name }: WorldInfo) {
-      try {
+    async remove({ folder, name, seed_text }: WorldInfo) {
+      const removal = async () => {
+        // The game may have made another world of this name since.
+        const found = (await call('list_worlds', { instanceId })).find(world => world.folder === folder)
+        if (found?.seed_text !== seed_text) throw t('ui.gone', { names: name, count: 1 })
         await moveToTrash([folder], (folder, forGood) => call('delete_world', { instanceId, folder, forGood }))
-        change(worlds => worlds.filter(world => world.folder !== folder))
+      }
+      try {
+        await changeKnown<WorldInfo[], void>(list, worlds => worlds.filter(world => world.folder !== folder), removal)
         onRemoved(folder)
         pushToast(t('worlds.deletedToast', { name }), 'success')
         return true
       } catch (error) {
         if (!(error instanceof Told)) pushToast(errorText(error), 'error')
+        void reload()
         return false
       }
     },
