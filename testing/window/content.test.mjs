@@ -74,14 +74,15 @@ test('a mod is found, installed with what it needs, switched off, updated and re
   assert.deepEqual(await app.call('list_mods', { instanceId: 'a' }), [])
 })
 
-test('content that the launcher may not fetch is installed once the player has downloaded it', async (t) => {
+test('content that the launcher may not fetch is installed once the player has downloaded it, one after the other', async (t) => {
   const services = await startServices(t)
   const app = await startLauncher(t, { services, files: instance('a') })
-  const answer = await fetch(`${new URL(services.modrinth).origin}/content/curseforge`, {
-    method: 'POST',
-    body: JSON.stringify({ title: 'Guarded Garden', files: [{ name: 'garden.jar', manual_only: true }] }),
-  })
-  const [file] = (await answer.json()).files
+  const publish = async (name) => {
+    const project = { title: `Guarded ${name}`, files: [{ name: `${name}.jar`, manual_only: true }] }
+    const answer = await fetch(`${new URL(services.modrinth).origin}/content/curseforge`, { method: 'POST', body: JSON.stringify(project) })
+    return (await answer.json()).files[0].url
+  }
+  const files = { Garden: await publish('Garden'), Gate: await publish('Gate'), Grove: await publish('Grove') }
   const downloads = path.join(app.home, 'Downloads')
   fs.mkdirSync(downloads, { recursive: true })
   await app.call('save_settings', { changes: { manual_download_folders: [downloads] } })
@@ -91,13 +92,21 @@ test('content that the launcher may not fetch is installed once the player has d
   await app.click('main section button', 'Add content')
   await app.use('CurseForge')
   await app.type('[role=dialog] header input', 'guarded')
-  await app.click('[role=dialog] [aria-label="Guarded Garden"]')
-  await app.use('Add')
+  await app.waitFor('[role=dialog] article', 'Guarded Grove')
+  await app.inPage(() => document.querySelectorAll('[role=dialog] article button[title="Install latest version"]').forEach((button) => button.click()))
   await app.waitFor('[role=dialog] h3', 'Manual downloads required')
   await app.screenshot('content-by-hand.png')
-  fs.writeFileSync(path.join(downloads, 'garden.jar'), Buffer.from(await (await fetch(file.url, { headers: { 'x-api-key': 'test' } })).arrayBuffer()))
-  await app.waitFor('[role=status] p', 'Installed Guarded Garden')
-  assert.deepEqual(fs.readdirSync(path.join(app.data, 'instances/a/minecraft/mods')), ['garden.jar'])
+  const asked = () => app.inPage(() => document.querySelector('[role=dialog]:has(h4) h2')?.textContent.replace('Guarded ', ''))
+  const givenUp = await asked()
+  await app.use('Back')
+  const left = Object.entries(files).filter(([name]) => name !== givenUp)
+  await until('the next one', async () => ![null, givenUp].includes(await asked()))
+  for (const [name, url] of left) {
+    fs.writeFileSync(path.join(downloads, `${name}.jar`), Buffer.from(await (await fetch(url, { headers: { 'x-api-key': 'test' } })).arrayBuffer()))
+    await app.waitFor('[role=status] p', `Installed Guarded ${name}`)
+  }
+  assert.deepEqual(fs.readdirSync(path.join(app.data, 'instances/a/minecraft/mods')).sort(), left.map(([name]) => `${name}.jar`).sort())
+  await until('the button of what was given up', () => app.inPage(() => document.querySelectorAll('[role=dialog] article [aria-busy=true]').length === 0))
 })
 
 test('descriptions of thousands of tags and cells leave the page in use', async (t) => {

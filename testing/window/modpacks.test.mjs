@@ -10,13 +10,13 @@ import { dropFiles, startLauncher, startServices, until } from './launcher.mjs'
 
 const stays = { JAVA_TOOL_OPTIONS: '-Dgame.stays=true -Dgame.logs=true' }
 
-async function startPlaying(t, options = {}) {
+async function startPlaying(t, options = {}, heading = 'Your next world starts here') {
   const services = { ...(await startServices(t)), ...options.services }
   const app = await startLauncher(t, { env: stays, ...options, services })
   await app.waitFor('main')
   await app.call('add_offline_account', { username: 'Juniper' })
   await app.reload()
-  await app.waitFor('h1', 'Your next world starts here')
+  await app.waitFor('h1', heading)
   return { app, services }
 }
 
@@ -275,6 +275,22 @@ test('a repository offers its branches, and the pack its flavours', async (t) =>
   await app.use('Install')
   await app.waitFor('main h1', 'Harbour')
   await play(app, 'PLAY')
+  assert.deepEqual(fs.readdirSync(path.join(await gameFolder(app, 'Harbour'), 'mods')), ['small-map.jar'])
+})
+
+test('PLAY says why a pack cannot ask for its flavours, and asks once it can', async (t) => {
+  const texts = { '/big.jar': 'big', '/small.jar': 'small' }
+  const address = await serve(t, texts)
+  const record = { id: 'harbour', name: 'Harbour', minecraft_version: '1.20.1', loader: 'fabric', loader_version: { channel: 'stable' }, created_at: '2026-03-02T18:20:00Z' }
+  const pack = { kind: 'packwiz', url: `${address}/pack/pack.toml`, unsup: true }
+  const { app } = await startPlaying(t, { files: { 'VornickLauncher/instances/harbour/instance.json': JSON.stringify({ ...record, pack }) } }, 'Harbour')
+  await app.use('PLAY')
+  await app.waitFor('main [role=alert]', 'no longer there')
+  Object.assign(texts, packwizPack('/pack', address))
+  await app.use('PLAY')
+  await app.click('[role=radio]', 'small')
+  await app.use('Install & play')
+  await app.waitFor('main button', 'Game running')
   assert.deepEqual(fs.readdirSync(path.join(await gameFolder(app, 'Harbour'), 'mods')), ['small-map.jar'])
 })
 

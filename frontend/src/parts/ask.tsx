@@ -16,14 +16,11 @@ let questions = 0
 export const ask = ({ text, ...question }: Question) =>
   new Promise<boolean>(answer => {
     const name = `question-${++questions}`
-    const end = () => {
-      closeDialog(name)
-      answer(false) // unless the answer was given before
-    }
     openDialog(
       name,
-      <ConfirmDialog {...question} onConfirm={() => answer(true)} onClose={end}>
+      <ConfirmDialog {...question} onConfirm={() => answer(true)} onClose={() => closeDialog(name)}>
         {text}
       </ConfirmDialog>,
+      () => answer(false), // unless the answer was given before
     )
   })

@@ -12,15 +12,28 @@ interface Ui {
   /** The last failure of something that the user asked for, and where it shows: in a view, or the dialog of this id. */
   error: (Failure & { number: number; place: string }) | null
   /** Open dialogs of the page as a whole, the newest last. Views draw their own ones themselves. */
-  dialogs: { name: string; content: ReactNode }[]
+  dialogs: { name: string; content: ReactNode; onGone?: (() => void) | undefined }[]
 }
 
 export const useUi = create<Ui>(() => ({ view: 'play', settingsInstanceId: null, error: null, dialogs: [] }))
 
 const set = useUi.setState
 
-export const showView = (view: ViewId) => set({ view })
-export const openInstanceSettings = (id: string) => set({ view: 'instance-settings', settingsInstanceId: id })
+/** Fields save their text when they are left. This has them do it before they may go; whoever types elsewhere types on. */
+export function saveTyped() {
+  const field = document.activeElement
+  if (!(field instanceof HTMLElement) || !field.matches('input, textarea')) return
+  field.blur()
+  field.focus({ preventScroll: true })
+}
+
+function change(fields: Partial<Ui>) {
+  saveTyped()
+  set(fields)
+}
+
+export const showView = (view: ViewId) => change({ view })
+export const openInstanceSettings = (id: string) => change({ view: 'instance-settings', settingsInstanceId: id })
 /** Leaves a view that has nothing to show any more. What the user should know of it goes along. */
 export const leaveView = () =>
   set(({ view, error }) => ({ view: 'instances', error: error?.place === view ? { ...error, place: 'instances' } : error }))
@@ -38,17 +51,31 @@ export function showError(error: unknown) {
 export const isOpen = (view: ViewId) => useUi.getState().view === view && dialogIds.length === 0
 export const clearError = () => set({ error: null })
 
-/** For an open dialog, which takes its error along when it closes. */
+let lastSeen = 0
+/** An error has been drawn. */
+export const errorSeen = (number: number) => void (lastSeen = number)
+
+/** For an open dialog, which takes its error along when it closes. One that nobody has seen there goes on to the place below. */
 export function holdErrors(dialogId: string) {
   dialogIds.push(dialogId)
   return () => {
     dialogIds.splice(dialogIds.indexOf(dialogId), 1)
-    if (useUi.getState().error?.place === dialogId) clearError()
+    set(({ view, error }) => {
+      if (error?.place !== dialogId) return {}
+      return { error: error.number === lastSeen ? null : { ...error, place: dialogIds.at(-1) ?? view } }
+    })
   }
 }
 
-/** Opens a dialog, in place of one with the same name. */
-export const openDialog = (name: string, content: ReactNode) =>
-  set(({ dialogs }) => ({ dialogs: [...dialogs.filter(dialog => dialog.name !== name), { name, content }] }))
-export const closeDialog = (name: string) =>
-  set(({ dialogs }) => ({ dialogs: dialogs.filter(dialog => dialog.name !== name) }))
+/** Opens a dialog, in place of one with the same name. `onGone` hears of its end, whatever brings that about. */
+export function openDialog(name: string, content: ReactNode, onGone?: () => void) {
+  closeDialog(name)
+  set(({ dialogs }) => ({ dialogs: [...dialogs, { name, content, onGone }] }))
+}
+export function closeDialog(name: string) {
+  const { dialogs } = useUi.getState()
+  const closed = dialogs.find(dialog => dialog.name === name)
+  if (!closed) return
+  set({ dialogs: dialogs.filter(dialog => dialog !== closed) })
+  closed.onGone?.()
+}

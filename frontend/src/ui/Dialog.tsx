@@ -49,6 +49,10 @@ export function Dialog(props: DialogProps) {
   const titleId = useId()
   const { closing, close } = useClosingAnimation(onClose)
   const dismiss = (way: 'escape' | 'backdrop' | 'button') => (onDismiss ? onDismiss(close, way) : close())
+  const dismissNow = useRef(dismiss)
+  useEffect(() => {
+    dismissNow.current = dismiss
+  })
   const overlay = useRef<HTMLDivElement>(null)
   const panel = useRef<HTMLDivElement>(null)
 
@@ -66,7 +70,8 @@ export function Dialog(props: DialogProps) {
     <div
       ref={overlay}
       className={`fixed inset-0 top-7 z-30 grid grid-cols-1 grid-rows-1 place-items-center bg-black/45 p-6 backdrop-blur-[3px] ${closing ? 'modal-overlay-out' : 'modal-overlay'}`}
-      onPointerDown={event => event.target === event.currentTarget && dismiss('backdrop')}
+      // A press there also leaves a field, whose text counts.
+      onPointerDown={event => event.target === event.currentTarget && setTimeout(() => dismissNow.current('backdrop'))}
     >
       <div
         ref={panel}

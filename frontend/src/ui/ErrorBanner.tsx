@@ -1,9 +1,9 @@
 import { ChevronDown, TriangleAlert, X } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { explain } from '../i18n/explain'
 import { useTranslate } from '../i18n/TranslationScope'
 import type { Failure } from '../native/errors'
-import { clearError, useUi } from '../state/ui'
+import { clearError, errorSeen, useUi } from '../state/ui'
 import { IconButton } from './Button'
 import { CopyButton } from './CopyButton'
 
@@ -15,8 +15,9 @@ export function ErrorBanner({ place }: { place: string }) {
 }
 
 /** What the player can make of it, or else one line of it. Unfolds to the whole text. */
-function Banner({ error }: { error: Failure }) {
+function Banner({ error }: { error: Failure & { number: number } }) {
   const t = useTranslate()
+  useEffect(() => errorSeen(error.number), [error])
   const [open, setOpen] = useState(false)
   const explanation = explain(error)
   return (

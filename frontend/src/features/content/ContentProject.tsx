@@ -11,8 +11,10 @@ import { ProjectOverview } from '../../parts/browse/ProjectOverview'
 import { VersionList } from '../../parts/browse/VersionList'
 import { openExternal } from '../../state/openExternal'
 import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
+import { useShown } from '../../ui/useShown'
 import type { ProjectType } from './content'
 import { installContent, installedText } from './install'
 
@@ -41,6 +43,7 @@ export function ContentProject(props: Props) {
   const [showVersions, setShowVersions] = useState(false)
   const [busy, setBusy] = useState<string | null>(null)
   const [failure, setFailure] = useState<Failure>()
+  const shown = useShown()
   const latest = versions.value?.[0]
   const outdated = installed && latest !== undefined && latest.version_id !== installedVersion
 
@@ -55,7 +58,8 @@ export function ContentProject(props: Props) {
         await onInstalled()
       }
     } catch (error) {
-      setFailure(failureOf(error))
+      if (shown.current) setFailure(failureOf(error))
+      else showError(error)
     }
     setBusy(null)
   }

@@ -5,17 +5,24 @@ import { Dialog } from '../../ui/Dialog'
 import { ManualDownloads, type ManualFiles } from './ManualDownloads'
 import { useDownloadFolders } from './useDownloadFolders'
 
-/** Has the player download files that the launcher may not fetch. Answers null when they give up. */
+let lastAnswer: Promise<unknown> = Promise.resolve()
+
+/** Has the player download files that the launcher may not fetch. Answers null when they give up. One dialog follows the other. */
 export function downloadByHand(title: string, files: BlockedFile[]): Promise<ManualFiles | null> {
   if (files.length === 0) return Promise.resolve([])
-  return new Promise(resolve => {
-    const end = (found: ManualFiles | null) => {
-      closeDialog('manual-downloads')
-      resolve(found)
-    }
-    openDialog('manual-downloads', <ManualDownloadsDialog {...{ title, files }} onEnd={end} />)
-  })
+  const answer = lastAnswer.then(() => askFor(title, files))
+  lastAnswer = answer
+  return answer
 }
+
+const askFor = (title: string, files: BlockedFile[]) =>
+  new Promise<ManualFiles | null>(answer => {
+    const end = (found: ManualFiles | null) => {
+      answer(found)
+      closeDialog('manual-downloads')
+    }
+    openDialog('manual-downloads', <ManualDownloadsDialog {...{ title, files }} onEnd={end} />, () => answer(null))
+  })
 
 interface Props {
   title: string

@@ -39,7 +39,7 @@ export function ChangeFlavors({ instance, busy, onError }: Props) {
           <FlavorsDialog
             instance={instance}
             confirmLabel={t('instanceSettings.modpack.applyFlavors')}
-            onNone={() => onError(t('instanceSettings.modpack.noFlavors'))}
+            onNone={() => pushToast(t('instanceSettings.modpack.noFlavors'))}
             onError={onError}
             onConfirm={ids => void apply(ids)}
             onClose={() => setOpen(false)}

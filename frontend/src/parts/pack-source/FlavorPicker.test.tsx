@@ -1,5 +1,11 @@
 import { expect, test, vi } from 'vitest'
+import { instance } from '../../../dev/fixtures'
+import { stubNative } from '../../../dev/stubNative'
 import { press, showPage } from '../../../dev/testPage'
+import { useToasts } from '../../state/toasts'
+import { showError } from '../../state/ui'
+import { ErrorBanner } from '../../ui/ErrorBanner'
+import { ChangeFlavors } from './ChangeFlavors'
 import { FlavorPicker } from './FlavorPicker'
 
 test('of endless choices the first show, with the one that holds, and how many there are besides', async () => {
@@ -13,4 +19,21 @@ test('of endless choices the first show, with the one that holds, and how many t
   expect(shown()).toHaveLength(201)
   await press('Install')
   expect(confirm).toHaveBeenCalledWith(['c250000'])
+})
+
+test('a pack without flavours says so, and one that cannot be read says why', async () => {
+  const native = stubNative({ inspect_packwiz_flavors: () => [] })
+  const pack = { kind: 'packwiz', url: 'https://packs.example/pack.toml', unsup: true } as const
+  await showPage(
+    <>
+      <ErrorBanner place="play" />
+      <ChangeFlavors instance={instance({ id: 'a', name: 'A', pack })} onError={showError} />
+    </>,
+  )
+  const says = (text: string) => vi.waitFor(() => expect(document.querySelector('[role=alert]')?.textContent).toBe(text))
+  await press('Change flavors')
+  await vi.waitFor(() => expect(useToasts.getState().toasts).toMatchObject([{ message: 'This pack has no unsup flavor groups to change.' }]))
+  native.answers.inspect_packwiz_flavors = () => Promise.reject('the server is down')
+  await press('Change flavors')
+  await says('the server is down')
 })
