@@ -14,6 +14,7 @@ json::Fields ModpackDone::json_fields() {
 
 json::Fields PackDone::json_fields() {
     static constexpr json::Field fields[] = {
+        json::required<&PackDone::instance_id>("instance_id"),
         json::required<&PackDone::instance>("instance"),
         json::required<&PackDone::error>("error"),
         json::sparse<&PackDone::error_code>("error_code"),

@@ -22,6 +22,7 @@ struct ModpackDone {
 
 // On a pack that became an instance.
 struct PackDone {
+    std::string instance_id;  // also when it is gone again; the operation's key when there never was one
     std::optional<Vornick_core::Instance> instance;
     std::optional<std::string> error;
     std::optional<std::string> error_code;

@@ -2,6 +2,7 @@
 #include "Vornick-core/packs/archives/pack_file.h"
 #include "Vornick-core/packs/archives/provider_pack.h"
 #include "Vornick-core/packs/modpack.h"
+#include "base/error.h"
 #include "base/names.h"
 #include "base/text.h"
 #include "desktop/app_state.h"
@@ -12,6 +13,8 @@
 #include <array>
 #include <chrono>
 #include <functional>
+#include <optional>
+#include <stop_token>
 
 namespace desktop {
 namespace {
@@ -43,20 +46,31 @@ Vornick_core::Preflight preflight_modpack_file(AppState& state, const call::Pref
 using Install =
     std::function<Vornick_core::Instance(const OnCreated&, const packwiz::OnSyncProgress&, const std::stop_token&)>;
 
-void start_install(AppState& state, const Install& install) {
+// Until its content is there, nobody plays or deletes the new instance. Who cancels work on it ends its installation.
+struct OnInstance {
+    OnInstance(AppState& state, const std::string& id, Operation& installation)
+        : operation(state.operations.begin(id)), cancels(operation.stop_token(), [&] { installation.cancel(); }) {}
+
+    const Operation operation;
+    const std::stop_callback<std::function<void()>> cancels;
+};
+
+void start_install(AppState& state, const Install& install) try {
     run_operation<PackDone>(
         state, install_key, event::pack_done, [&state, install](Operation& operation, PackDone& done) {
-            // Until its content is there, nobody plays or deletes the instance.
-            std::unique_ptr<Operation> on_instance;
+            std::optional<OnInstance> on_instance;
             const auto on_created = [&](const Vornick_core::Instance& instance) {
-                on_instance.reset(new Operation(state.operations.begin(instance.id)));
+                on_instance.emplace(state, instance.id, operation);
+                done.instance_id = instance.id;
                 state.events.emit(event::pack_started, instance);
             };
-            done.instance =
-                install(on_created, Vornick_core::as_launch_progress(install_key, relay(state, event::pack_progress)),
-                        operation.stop_token());
+            const auto on_progress = [&](const packwiz::SyncProgress& progress) {
+                if (!on_instance) return;  // no place where the page would show it
+                Vornick_core::as_launch_progress(done.instance_id, relay(state, event::pack_progress))(progress);
+            };
+            done.instance = install(on_created, on_progress, operation.stop_token());
         });
-}
+} catch (const Busy&) { throw base::Error("another modpack is being installed", "installing"); }
 
 void install_modpack(AppState& state, const call::InstallModpack& args) {
     const PackChoices choices{args.name, args.optional, as_map(args.manual_mods)};

@@ -12,7 +12,7 @@ namespace {
 struct Installs : TestPage {
     testing::StandIn server;
     testing::ContentServices content{server};
-    std::string pack, version;
+    std::string pack, version, mod;
 
     Installs() {
         base::use_services(server.services());
@@ -22,6 +22,7 @@ struct Installs : TestPage {
         const auto project = content.publish(
             "modrinth",
             {.title = "Valley", .type = "modpack", .files = {{.name = "valley.mrpack", .bytes = archive.bytes()}}});
+        mod = lamps.id;
         pack = project.id;
         version = project.files.front().version_id;
     }
@@ -62,12 +63,20 @@ TEST_CASE_FIXTURE(Installs, "a cancelled installation leaves no instance, and fr
     server.serve("/content/modrinth-files/*", {.hang = true});
     const std::string events = hear_until("pack://done", [&] {
         call("install_modpack", arguments());
-        CHECK(call("install_modpack", arguments()).starts_with("error: "));
+        CHECK(call("install_modpack", arguments()).find("another modpack is being installed") != std::string::npos);
         call("cancel_op", R"({"instanceId":"__install__"})");
     });
-    CHECK(events.find(R"({"instance":null,"error":null,"cancelled":true})") != std::string::npos);
+    CHECK(events.find(R"("instance":null,"error":null,"cancelled":true})") != std::string::npos);
     CHECK(state.launcher.instances.list().instances.empty());
     CHECK_FALSE(state.operations.under_way("__install__"));
+}
+
+TEST_CASE_FIXTURE(Installs, "an installation is told of under the name of its instance, and cancelled by it") {
+    server.serve("/content/modrinth-files/" + mod + "/*", {.hang = true});
+    std::string events = hear_until(R"("instance_id":"valley")", [&] { call("install_modpack", arguments()); });
+    events += hear_until("pack://done", [&] { call("cancel_op", R"({"instanceId":"valley"})"); });
+    CHECK(events.find(R"("instance_id":"valley","instance":null,"error":null,"cancelled":true})") != std::string::npos);
+    CHECK(state.launcher.instances.list().instances.empty());
 }
 
 TEST_CASE_FIXTURE(TestPage, "a file that the page holds gets a plain name of its own folder") {

@@ -26,7 +26,7 @@ export function ToastStack() {
 
 function ToastCard({ toast }: { toast: Toast }) {
   const t = useTranslate()
-  const { id, kind, message, progress, onCancel } = toast
+  const { id, kind, message, progress, onCancel, onOpen } = toast
   const { icon: Icon, color, frame } = looks[kind]
   const sticky = kind === 'progress'
   const timer = useRef<number>(undefined)
@@ -50,7 +50,20 @@ function ToastCard({ toast }: { toast: Toast }) {
       <Icon className={`size-4.5 shrink-0 ${color} ${sticky && progress === null ? 'animate-pulse' : ''}`} />
       <div className="min-w-0 flex-1">
         <p className="selectable menu-scroll max-h-40 overflow-y-auto leading-[18px] wrap-anywhere whitespace-pre-line text-fg">
-          {message}
+          {onOpen ? (
+            <button
+              type="button"
+              onClick={() => {
+                dismissToast(id)
+                onOpen()
+              }}
+              className="text-left underline-offset-2 hover:underline"
+            >
+              {message}
+            </button>
+          ) : (
+            message
+          )}
           {sticky && progress !== null && <span className="text-muted tabular-nums"> {progress}%</span>}
         </p>
         {sticky && <ProgressBar percent={progress ?? null} className="mt-2.5" />}

@@ -1,15 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { instance, settings } from '../../dev/fixtures'
 import { deferred, stubNative } from '../../dev/stubNative'
-import type { ExitInfo, ModpackStatus } from '../native/records'
+import type { ExitInfo, ModpackStatus, PackDone } from '../native/records'
 import { useAccounts } from '../state/accounts'
 import { patchInstance, selectInstance, useInstances } from '../state/instances'
-import { installPack, launchInstance, stopGame, useOperations } from '../state/operations'
+import { cancelOperation, installPack, launchInstance, stopGame, useOperations } from '../state/operations'
+import { workOnPack } from '../state/packs'
 import { useSettings } from '../state/settings'
 import { useToasts } from '../state/toasts'
 import { showView, useUi } from '../state/ui'
 import { listenToNative } from './eventHandlers'
-import { openAddInstance } from './packDialogs'
 import { loadShared } from './startup'
 
 let native: ReturnType<typeof stubNative>
@@ -143,19 +143,51 @@ test('a pack that was updated at the launch shows its new version during the gam
   await vi.waitFor(() => expect(useInstances.getState().modStatus?.installed_version).toBe('2'))
 })
 
-test('install progress belongs to the instance that was announced', async () => {
-  const report = { instance_id: '__install__', stage: 'downloading', message: '', current: 1, total: 4 } as const
-  native.emit('pack://progress', report)
-  expect(operations().progress).toEqual({})
-  native.emit('pack://started', instance({ id: 'b', name: 'B' }))
-  native.emit('pack://progress', report)
-  expect(operations().progress).toEqual({ b: { ...report, instance_id: 'b' } })
+const done = (info: Partial<PackDone>) =>
+  native.emit('pack://done', { instance_id: '__install__', instance: null, error: null, cancelled: false, ...info })
+const report = (instance_id: string) => ({ instance_id, stage: 'downloading', message: '', current: 1, total: 4 }) as const
+const b = instance({ id: 'b', name: 'B' })
 
-  const asked = native.calls('get_instances').length
-  native.emit('pack://done', { instance: null, error: null, cancelled: true })
-  expect(operations()).toMatchObject({ progress: {}, maintaining: new Set(), install: null })
-  await vi.waitFor(() => expect(native.calls('get_instances').length).toBeGreaterThan(asked))
+test.each([
+  { what: 'install', first: () => installPack(async () => native.emit('pack://started', b)), again: () => installPack(refuse) },
+  { what: 'work on a pack', first: () => workOnPack('b', 'repair_modpack'), again: () => workOnPack('b', 'sync_modpack') },
+])('$what goes on, and can be cancelled, when another one is refused', async ({ first, again }) => {
+  Object.assign(native.answers, { repair_modpack: () => null, sync_modpack: refuse, cancel_op: () => null })
+  await first()
+  native.emit('modpack://progress', report('b'))
+  await expect(again()).rejects.toBe('busy')
+  expect(operations()).toMatchObject({ maintaining: new Set(['b']), progress: { b: report('b') } })
+  await cancelOperation('b')
+  expect(native.calls('cancel_op')).toEqual([{ instanceId: 'b' }])
+})
+const refuse = () => Promise.reject('busy')
+
+test('what is refused for itself leaves no trace', async () => {
+  native.answers.sync_modpack = refuse
+  await expect(workOnPack('b', 'sync_modpack')).rejects.toBe('busy')
+  await expect(installPack(refuse)).rejects.toBe('busy')
+  expect(operations()).toMatchObject({ maintaining: new Set(), installs: [] })
+})
+
+test('an install that was begun before the page was loaded shows, and ends', async () => {
+  native.emit('pack://progress', report('b'))
+  expect(operations()).toMatchObject({ maintaining: new Set(['b']), progress: { b: report('b') } })
+  done({ instance_id: 'b', cancelled: true })
+  expect(operations()).toMatchObject({ progress: {}, maintaining: new Set(), installs: [] })
+  await vi.waitFor(() => expect(native.calls('get_instances').length).toBeGreaterThan(1))
   expect(native.calls('delete_instance')).toEqual([]) // it may have stayed for the player's sake
+})
+
+test('who has turned to something else stays there when an install ends, and its notice leads to the instance', async () => {
+  native.answers.modpack_status = () => ({ failed: [] })
+  native.emit('pack://started', b)
+  showView('servers')
+  done({ instance_id: 'b', instance: b })
+  const notices = useToasts.getState
+  await vi.waitFor(() => expect(notices().toasts.map(toast => toast.message)).toEqual(['Installed B']))
+  expect([ui().view, useInstances.getState().selectedId]).toEqual(['servers', 'a'])
+  notices().toasts[0]!.onOpen!()
+  expect([ui().view, useInstances.getState().selectedId]).toEqual(['play', 'b'])
 })
 
 test.each([
@@ -179,33 +211,20 @@ test.each([
   await vi.waitFor(() => expect(useToasts.getState().toasts.map(one => one.message)).toEqual([toast]))
 })
 
-test('the dialog that began an install goes when there is an instance, and stays when there is none', async () => {
-  openAddInstance()
-  const install = installPack(() => Promise.reject('this instance is busy'))
-  expect(operations().install).not.toBeNull()
-  await install
-  expect(operations().install).toBeNull()
-  expect([ui().error?.message, openDialogs()]).toEqual(['this instance is busy', ['add-instance']])
-
-  native.emit('pack://started', instance({ id: 'b', name: 'B' }))
-  expect(openDialogs()).toEqual([])
-  await vi.waitFor(() => expect(useInstances.getState().selectedId).toBe('b'))
-})
-
 test('a cancelled install gives the player back the instance that was selected', async () => {
   const kept = [instance({ id: 'a', name: 'A' }), instance({ id: 'c', name: 'C' })]
   useInstances.setState({ instances: kept, selectedId: 'c' })
   native.answers.get_instances = () => [...kept, instance({ id: 'b', name: 'B' })]
-  native.emit('pack://started', instance({ id: 'b', name: 'B' }))
+  selectInstance((await installPack(async () => native.emit('pack://started', b)))!)
   await vi.waitFor(() => expect(useInstances.getState().selectedId).toBe('b'))
   native.answers.get_instances = () => kept
-  native.emit('pack://done', { instance: null, error: null, cancelled: true })
+  done({ instance_id: 'b', cancelled: true })
   await vi.waitFor(() => expect(useInstances.getState().selectedId).toBe('c'))
 })
 
 test('a link that somebody shared is shown, never run', async () => {
   native.answers.resolve_packwiz_share = () => ({ pack_url: 'u' })
   native.emit('cli://command', 'VORNICK://install?pack_url=u; delete a')
-  await vi.waitFor(() => expect(openDialogs()).toEqual(['add-instance']))
+  await vi.waitFor(() => expect(openDialogs()).toEqual(['shared-pack']))
   expect(native.calls('resolve_packwiz_share')).toEqual([{ input: 'VORNICK://install?pack_url=u; delete a' }])
 })

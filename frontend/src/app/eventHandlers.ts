@@ -1,36 +1,35 @@
 import type { Events } from '../native/commands'
 import { failureOf, type Failure } from '../native/errors'
-import type { ExitInfo } from '../native/records'
+import type { ExitInfo, LaunchProgress } from '../native/records'
 import { call, on } from '../native/transport'
 import { checkSessions, receiveAccounts, setSignIn, startMicrosoftLogin } from '../state/accounts'
-import {
-  defaultInstanceId,
-  findInstance,
-  flushInstances,
-  refreshInstances,
-  refreshModStatus,
-  selectInstance,
-  useInstances,
-} from '../state/instances'
-import { dropProgress, join, leave, setProgress, useOperations } from '../state/operations'
+import { findInstance, flushInstances, refreshInstances, refreshModStatus, useInstances } from '../state/instances'
+import { reloadMods } from '../state/installedMods'
+import { dropProgress, installEnded, installMade, join, leave, setProgress, useOperations } from '../state/operations'
 import { say, sayError } from '../state/say'
 import { flushSettings, getSettings } from '../state/settings'
 import { pushToast } from '../state/toasts'
-import { isOpen, showError } from '../state/ui'
+import { isOpen, saveTyped, showError } from '../state/ui'
 import { openLog } from './dialogs'
-import { closeAddInstance, openShare, showInstance } from './packDialogs'
+import { openShare, showInstance } from './packDialogs'
 import { runForwarded } from './startupInput'
 
 const ignore = () => {}
 const isSelected = (id: string) => useInstances.getState().selectedId === id
 const operations = useOperations.getState
 
+/** Something has worked on an instance's files. */
+function filesChanged(id: string) {
+  if (isSelected(id)) void refreshModStatus()
+  void reloadMods(id)
+}
+
 function gameStarted(id: string) {
   join('running', id)
   leave('working', id)
   dropProgress(id)
   refreshInstances().catch(ignore) // it has been played just now
-  if (isSelected(id)) void refreshModStatus() // its pack may have been updated on the way
+  filesChanged(id) // its pack may have been updated on the way
   const settings = getSettings()
   if (settings?.console_on_launch) openLog(id, true)
   if (settings?.launch_behavior === 'hide') call('window_minimize').catch(ignore)
@@ -51,7 +50,7 @@ function gameExited({ instance_id: id, code, error, error_code, needs_relogin, c
     void checkSessions()
   } else if (error && !wanted) reportFailure(id, { message: error, code: error_code })
 
-  if (isSelected(id)) void refreshModStatus()
+  filesChanged(id)
   refreshInstances().catch(ignore)
 
   const settings = getSettings()
@@ -78,9 +77,16 @@ function endMaintenance(id: string) {
 async function praise(id: string, success: string) {
   const status = await call('modpack_status', { instanceId: id }).catch(() => null)
   const count = status?.failed.length ?? 0
-  if (count === 0) return pushToast(success, 'success')
-  if (isSelected(id) && isOpen('play')) return // that view names them
-  pushToast(say('page.modpackIncomplete', { name: findInstance(id)?.name ?? status!.name, count }), 'error')
+  const isThere = isSelected(id) && isOpen('play')
+  const onOpen = isThere ? undefined : () => showInstance(id) // the player may have turned to something else
+  if (count === 0) return pushToast(success, 'success', onOpen)
+  if (isThere) return // that view names them
+  pushToast(say('page.modpackIncomplete', { name: findInstance(id)?.name ?? status!.name, count }), 'error', onOpen)
+}
+
+function packProgress(report: LaunchProgress) {
+  join('maintaining', report.instance_id)
+  setProgress(report.instance_id, report)
 }
 
 /** What the page does about each event of the native side. Handlers look at the state of that moment. */
@@ -97,51 +103,35 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
   'launch://started': gameStarted,
   'launch://exited': gameExited,
 
-  'modpack://progress': report => {
-    join('maintaining', report.instance_id)
-    setProgress(report.instance_id, report)
-  },
+  'modpack://progress': packProgress,
   'modpack://done': ({ instance_id: id, error, error_code, cancelled }) => {
     endMaintenance(id)
     const isFirst = isSelected(id) && useInstances.getState().modStatus?.installed_version === null
     if (error) reportFailure(id, { message: error, code: error_code })
     else if (!cancelled) void praise(id, isFirst ? say('page.installedInstance', { name: findInstance(id)?.name ?? id }) : say('page.modpackUpToDate'))
-    if (isSelected(id)) void refreshModStatus()
+    filesChanged(id)
     refreshInstances().catch(ignore)
   },
 
   'pack://started': async ({ id }) => {
-    useOperations.setState({ install: { instanceId: id, selectedBefore: useInstances.getState().selectedId } })
-    join('maintaining', id)
-    closeAddInstance()
+    installMade(id)
     await refreshInstances().catch(ignore)
-    showInstance(id)
+    operations().installs.find(({ instanceId }) => instanceId === id)?.tell?.(id)
   },
-  'pack://progress': report => {
-    const id = operations().install?.instanceId
-    if (!id) return
-    join('maintaining', id)
-    setProgress(id, { ...report, instance_id: id })
-  },
-  'pack://done': async ({ instance, error, error_code, cancelled }) => {
-    const { install } = operations()
-    const id = install?.instanceId
-    useOperations.setState({ install: null })
-    if (id) endMaintenance(id)
+  'pack://progress': packProgress,
+  'pack://done': async ({ instance_id: id, instance, error, error_code, cancelled }) => {
+    const install = installEnded()
+    endMaintenance(id)
     if (error) pushToast(`${say('page.modpackInstallFailed')}: ${sayError({ message: error, code: error_code })}`, 'error')
     else if (cancelled) pushToast(say('page.installCancelled'))
-    else if (instance) void praise(instance.id, say('page.installedInstance', { name: instance.name }))
+    else if (instance) void praise(id, say('page.installedInstance', { name: instance.name }))
 
-    await refreshInstances().catch(ignore)
-    if (id && isSelected(id) && !findInstance(id)) {
-      const before = install.selectedBefore ?? null
-      selectInstance(findInstance(before) ? before : defaultInstanceId())
-    }
-    if (instance && !error && !cancelled) showInstance(instance.id)
+    await refreshInstances(install?.selectedBefore).catch(ignore)
+    filesChanged(id)
   },
 
   'window://closing': async closing => {
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // saves the text of a field
+    saveTyped()
     const saved = (await Promise.all([flushSettings(), flushInstances()])).every(Boolean)
     call('window_saved', { closing, saved }).catch(ignore) // if not, the window comes back, so that the user sees why
   },

@@ -1,4 +1,3 @@
-import { useEffect, useRef } from 'react'
 import type { AddInstanceDialogProps } from '../features/add-instance/AddInstanceDialog'
 import type { Instance, QuickPlay } from '../native/records'
 import { call } from '../native/transport'
@@ -10,6 +9,7 @@ import { say } from '../state/say'
 import { patchSettings, receiveSettings, useSettings } from '../state/settings'
 import { clearError, closeDialog, openDialog, showError, showView } from '../state/ui'
 import { useNative } from '../state/useNative'
+import { useShown } from '../ui/useShown'
 import { later } from './later'
 
 const AddInstanceDialog = later(async () => (await import('../features/add-instance/AddInstanceDialog')).AddInstanceDialog)
@@ -28,31 +28,34 @@ const reloadAll = () => Promise.all([refreshInstances(), call('get_settings').th
 type AddInstanceStart = Pick<AddInstanceDialogProps, 'startTab' | 'importOnly' | 'share' | 'file'>
 
 /** Opens the dialog, or gives the open one something else to start from. */
-export const openAddInstance = (start: AddInstanceStart = {}) => openDialog('add-instance', <AddInstance {...start} />)
+export const openAddInstance = (start: AddInstanceStart = {}) =>
+  openDialog('add-instance', <AddInstance {...start} onClose={() => closeDialog('add-instance')} />)
 
-/** Opens a link or a ".packwiz" file that somebody shared. */
-export function openShare(input: string) {
-  call('resolve_packwiz_share', { input }).then(share => openAddInstance({ share }), showError)
+async function showShare(input: string) {
+  const share = await call('resolve_packwiz_share', { input })
+  const onClose = () => closeDialog('shared-pack')
+  openDialog('shared-pack', <AddInstance key={JSON.stringify(share)} share={share} onClose={onClose} />)
 }
 
-export const closeAddInstance = () => closeDialog('add-instance')
+/** Opens a link or a ".packwiz" file that somebody shared, on top of what the player is doing. */
+export const openShare = (input: string) => void showShare(input).catch(showError)
 
-function AddInstance(start: AddInstanceStart) {
+function AddInstance({ onClose, ...start }: AddInstanceStart & { onClose: () => void }) {
   const settings = useSettings(state => state.settings)
-  const installing = useOperations(state => state.install !== null)
+  const installing = useOperations(state => state.installs.length > 0)
   const featured = useNative('featured-packs', () => call('featured_packs'))
   const folders = useDownloadFolders()
-  const open = useRef(true)
-  useEffect(() => {
-    open.current = true
-    return () => void (open.current = false)
-  }, [])
-  const created = async ({ id, pack }: Instance) => {
-    const awaited = open.current // who has closed the dialog meanwhile is busy with something else
-    if (awaited) closeAddInstance()
-    await reloadAll()
-    if (!awaited) return
+  const open = useShown()
+  /** Who has closed the dialog meanwhile is busy with something else. */
+  const show = (id: string) => {
+    if (!open.current) return false
+    onClose()
     showInstance(id)
+    return true
+  }
+  const created = async ({ id, pack }: Instance) => {
+    await reloadAll()
+    if (!show(id)) return
     if (pack.kind === 'packwiz') await workOnPack(id, 'sync_modpack').catch(showError) // the others bring their files along
   }
   return (
@@ -64,22 +67,22 @@ function AddInstance(start: AddInstanceStart) {
         enabled: settings?.show_featured ?? true,
         onOpen: id => {
           if (!settings?.show_featured) void patchSettings({ show_featured: true })
-          closeAddInstance()
-          showInstance(id)
+          show(id)
         },
       }}
       {...folders}
-      onInstall={(request, optional, manualMods) =>
-        void installPack(() => {
+      onInstall={async (request, optional, manualMods) => {
+        const id = await installPack(() => {
           const common = { name: request.name, source: request.source, optional, manualMods }
           if (request.kind === 'file') return call('install_modpack_file', { ...common, filePath: request.path })
           return call('install_modpack', { ...common, projectId: request.projectId, versionId: request.versionId })
         })
-      }
+        if (id !== null) show(id)
+      }}
       onCreated={created}
-      onOpenShare={openShare}
+      onOpenShare={input => void showShare(input).then(() => start.share ?? onClose(), showError)}
       onImportFailed={() => void reloadAll()}
-      onClose={closeAddInstance}
+      onClose={onClose}
       onError={showError}
     />
   )
@@ -91,7 +94,7 @@ export function openPackUpdate(instance: Instance, wanted: string | null) {
   const update = (files: [string, string][]) => void updatePack(id, wanted, files).catch(showError)
   // Only CurseForge has files that the launcher may not fetch.
   if (pack.kind !== 'curseforge') return update([])
-  openDialog('update-pack', <PackUpdate {...{ instance, projectId: pack.project_id, versionId: wanted ?? pack.file_id, update }} />)
+  openDialog('update-pack', <PackUpdate key={id} {...{ instance, projectId: pack.project_id, versionId: wanted ?? pack.file_id, update }} />)
 }
 
 interface PackUpdateProps {
@@ -120,6 +123,7 @@ export function playInstance(id: string, quickPlay: QuickPlay | null) {
   openDialog(
     'flavors',
     <FlavorsDialog
+      key={id}
       instance={instance}
       confirmLabel={say('page.installAndPlay')}
       onNone={() => launch([])}

@@ -33,7 +33,7 @@ export function InstancesPage() {
   const running = useOperations(state => state.running)
   const maintaining = useOperations(state => state.maintaining)
   const working = useOperations(state => state.working)
-  const installingId = useOperations(state => state.install?.instanceId ?? null)
+  const installingId = useOperations(state => state.installs[0]?.instanceId ?? null)
   const accountName = useAccounts(state => activeAccount(state.accounts)?.username ?? null)
   const settings = useSettings(state => state.settings)
   return (
@@ -169,10 +169,7 @@ export function InstanceSettingsPage() {
       onShare={() => openSharing(instance.id)}
       onExport={configId => openExport(instance.id, configId)}
       onSaveInstance={fields => patchInstance(instance.id, fields)}
-      onDelete={async () => {
-        await moveToTrash([instance.id], deleteInstance)
-        showView('instances')
-      }}
+      onDelete={() => moveToTrash([instance.id], deleteInstance)} // the view is left when the instance is gone
       onError={showError}
     />
   )

@@ -14,6 +14,7 @@ const explanations: Record<string, TextKey> = {
   'not-found': 'page.error.notFound',
   'no-address': 'page.error.noAddress',
   'bad-share': 'page.error.badShare',
+  installing: 'page.error.installing',
   'no-pack': 'page.error.noPack',
   'bad-pack-file': 'page.error.badPackFile',
   download: 'page.error.download',

@@ -130,6 +130,8 @@ export interface ImportCandidate {
   unsupported?: string[]
 }
 export interface PackDone {
+  /** Also when it is gone again; something else when there never was one. */
+  instance_id: string
   instance: Instance | null
   error: string | null
   error_code?: string

@@ -3,7 +3,8 @@ import type { Instance, ModpackStatus, QuickPlay } from '../native/records'
 import { call } from '../native/transport'
 import { RecordEditor } from './recordEditor'
 import { getSettings, receiveSettings } from './settings'
-import { showError } from './ui'
+import { saveTyped, showError } from './ui'
+import { forgetKnown } from './useNative'
 
 interface Instances {
   instances: Instance[]
@@ -28,12 +29,20 @@ function edited(record: Instance): Instance {
   return known?.value ?? record
 }
 
-export function receiveInstances(instances: Instance[]) {
+/** Where the selected one is gone, another is selected at once: this one if there is such, else the default. */
+export function receiveInstances(instances: Instance[], instead: string | null = null) {
+  const { instances: before, selectedId } = get()
   set({ instances: instances.map(edited) })
+  for (const { id } of before) {
+    if (findInstance(id)) continue
+    editors.delete(id)
+    forgetKnown(id)
+  }
+  if (selectedId !== null && !findInstance(selectedId)) selectInstance(findInstance(instead) ? instead : defaultInstanceId())
 }
 
-export async function refreshInstances() {
-  receiveInstances(await call('get_instances'))
+export async function refreshInstances(instead?: string | null) {
+  receiveInstances(await call('get_instances'), instead)
 }
 
 /** The only way to change an instance: shows the change at once, saves it, and answers whether it was saved. */
@@ -67,16 +76,21 @@ export const shownInstances = () =>
 /** What is selected when nothing else says so. */
 export const defaultInstanceId = () => (shownInstances().find(i => i.featured) ?? shownInstances()[0])?.id ?? null
 
-export async function refreshModStatus(instanceId = get().selectedId) {
+let lastStatus = 0
+
+export async function refreshModStatus() {
+  const mine = ++lastStatus
+  const { selectedId: instanceId } = get()
   if (instanceId === null) return
   const modStatus = await call('modpack_status', { instanceId }).catch(() => null)
-  if (modStatus && get().selectedId === instanceId) set({ modStatus })
+  if (modStatus && mine === lastStatus) set({ modStatus })
 }
 
 /** Selects without telling the native side. */
 export function showSelected(id: string | null) {
+  saveTyped()
   set({ selectedId: id, modStatus: null })
-  void refreshModStatus(id)
+  void refreshModStatus()
 }
 
 export function selectInstance(id: string | null) {
@@ -93,9 +107,5 @@ export async function deleteInstance(id: string, forGood: boolean) {
     await call('delete_instance', { instanceId: id, forGood })
   } finally {
     await refreshInstances() // it may be gone although some of its files could not be deleted
-    if (!findInstance(id)) {
-      editors.delete(id)
-      if (get().selectedId === id) selectInstance(defaultInstanceId())
-    }
   }
 }

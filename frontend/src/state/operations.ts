@@ -18,8 +18,16 @@ interface Operations {
   progress: Readonly<Record<string, LaunchProgress>>
   /** Instances whose game the user has stopped: its end is no crash. */
   stopped: Ids
-  /** The pack install under way, and the instance it makes once there is one. */
-  install: { instanceId: string | null; selectedBefore?: string | null } | null
+  /** The pack installs that were asked for, in that order: the native side makes one after the other. */
+  installs: readonly Install[]
+}
+
+interface Install {
+  /** The instance that it makes, once there is one. */
+  instanceId?: string
+  selectedBefore?: string | null
+  /** Hears of that instance, or of an end without one. */
+  tell?: (id: string | null) => void
 }
 
 /** Whether an instance's files are in use: by its game, or by something that changes them. */
@@ -34,7 +42,7 @@ export const useOperations = create<Operations>(() => ({
   maintaining: none,
   progress: {},
   stopped: none,
-  install: null,
+  installs: [],
 }))
 
 const { getState: get, setState: set } = useOperations
@@ -61,7 +69,7 @@ export async function launchInstance(id: string, quickPlay: QuickPlay | null = n
   if (!findInstance(id) || get().working.has(id) || get().running.has(id)) return
   if (useInstances.getState().selectedId !== id) selectInstance(id)
   clearError()
-  dropProgress(id)
+  if (!get().maintaining.has(id)) dropProgress(id) // else the launch is refused, and that goes on
   leave('stopped', id)
   join('working', id)
   showView('play')
@@ -82,21 +90,49 @@ export function stopGame(id: string) {
   })
 }
 
-/** Starts the install of a modpack, which makes an instance. It reports by events. */
-export async function installPack(start: () => Promise<unknown>) {
-  set({ install: { instanceId: null } })
+/**
+ * Begins work of a group on an instance, which the native side reports on by events. A refusal is thrown; what goes on
+ * there already, and is perhaps the reason, stays as it is.
+ */
+export async function begin(group: Group, id: string, start: () => Promise<unknown>) {
+  const goesOn = get()[group].has(id)
+  join(group, id)
   try {
     await start()
   } catch (error) {
-    set({ install: null })
-    showError(error)
+    if (!goesOn) leave(group, id)
+    throw error
   }
 }
 
-/** What the native side calls a pack install, whose instance may not exist yet. */
-const installKey = '__install__'
-const cancelKey = (id: string) => (get().install?.instanceId === id ? installKey : id)
+/** As `begin`, for the install of a modpack. Answers the instance that it makes, null when it ends without one. */
+export async function installPack(start: () => Promise<unknown>) {
+  const install: Install = {}
+  const made = new Promise<string | null>(tell => (install.tell = tell))
+  set(({ installs }) => ({ installs: [...installs, install] }))
+  try {
+    await start()
+  } catch (error) {
+    set(({ installs }) => ({ installs: installs.filter(other => other !== install) }))
+    throw error
+  }
+  return made
+}
+
+/** The first install has made its instance. */
+export function installMade(instanceId: string) {
+  const [install, ...others] = get().installs
+  set({ installs: [{ ...install, instanceId, selectedBefore: useInstances.getState().selectedId }, ...others] })
+  join('maintaining', instanceId)
+}
+
+/** The first install has ended. */
+export function installEnded() {
+  const [install, ...others] = get().installs
+  set({ installs: others })
+  install?.tell?.(null)
+  return install
+}
 
 /** Cancels a launch or pack operation. */
-export const cancelOperation = (id: string) =>
-  call('cancel_op', { instanceId: cancelKey(id) }).catch(showError)
+export const cancelOperation = (id: string) => call('cancel_op', { instanceId: id }).catch(showError)

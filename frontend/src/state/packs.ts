@@ -1,28 +1,22 @@
 import type { Instance, QuickPlay } from '../native/records'
 import { call } from '../native/transport'
 import { findInstance, flushInstance, refreshInstances } from './instances'
-import { join, launchInstance, leave } from './operations'
+import { begin, launchInstance } from './operations'
 import { showError } from './ui'
 
 type PackCommand = 'sync_modpack' | 'repair_modpack' | 'reinstall_modpack' | 'sync_from_shared'
 
-/** Begins work on an instance's pack. Its progress and its end come as events; a refusal is thrown. */
-async function begin(id: string, start: () => Promise<null>) {
+async function maintain(id: string, start: () => Promise<null>) {
   await flushInstance(id)
-  join('maintaining', id)
-  try {
-    await start()
-  } catch (error) {
-    leave('maintaining', id)
-    throw error
-  }
+  await begin('maintaining', id, start)
 }
 
-export const workOnPack = (id: string, command: PackCommand) => begin(id, () => call(command, { instanceId: id }))
+/** Its progress and its end come as events; a refusal is thrown. */
+export const workOnPack = (id: string, command: PackCommand) => maintain(id, () => call(command, { instanceId: id }))
 
 /** Moves to a version of the pack, or checks the present one when there is none given. */
 export const updatePack = (id: string, versionId: string | null, manualMods: [string, string][]) =>
-  begin(id, () => call('update_modpack', { instanceId: id, versionId, manualMods }))
+  maintain(id, () => call('update_modpack', { instanceId: id, versionId, manualMods }))
 
 /** For changes that the native side makes to an instance's record: after the page's own, and shown at once. */
 async function change(id: string, make: () => Promise<unknown>) {

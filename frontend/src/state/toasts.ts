@@ -11,6 +11,8 @@ export interface Toast {
   /** Whole percent; null for an unknown amount. */
   progress?: number | null
   onCancel?: (() => void) | undefined
+  /** Leads to what it tells of. */
+  onOpen?: (() => void) | undefined
 }
 
 const atMost = 5
@@ -30,8 +32,8 @@ function add(toasts: Toast[], toast: Toast) {
 /** Errors stay until the user closes them, and progress until it ends. */
 export const fades = (kind: ToastKind) => kind === 'success' || kind === 'info'
 
-export const pushToast = (message: string, kind: ToastKind = 'info') =>
-  change(toasts => add(toasts.filter(toast => toast.message !== message || toast.kind !== kind), { id: ++lastId, kind, message }))
+export const pushToast = (message: string, kind: ToastKind = 'info', onOpen?: () => void) =>
+  change(toasts => add(toasts.filter(toast => toast.message !== message || toast.kind !== kind), { id: ++lastId, kind, message, onOpen }))
 
 /** Shows how far something has come. The toast stays until it is removed. */
 export function upsertProgressToast(key: string, message: string, progress: number | null, onCancel?: () => void) {

@@ -6,7 +6,10 @@ import type { BlockedFile, Instance, OptionalComponent, PackBranch, PackwizShare
 import { AddInstanceDialog, type AddInstanceDialogProps } from './AddInstanceDialog'
 
 const actions = { onCreated: vi.fn(), onInstall: vi.fn(), onClose: vi.fn(), onError: vi.fn() }
-beforeEach(() => vi.resetAllMocks())
+beforeEach(() => {
+  vi.resetAllMocks()
+  actions.onInstall.mockResolvedValue(undefined)
+})
 
 const part = (id: string, preset: boolean) => ({ id, name: `Part ${id}`, default: preset, side: 'both' }) as OptionalComponent
 const byHand = (id: string, required: boolean) => ({ id, required, filename: `${id}.jar`, name: id, url: '', sha1: null }) as BlockedFile

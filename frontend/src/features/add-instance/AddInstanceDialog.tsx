@@ -45,9 +45,6 @@ export function AddInstanceDialog(props: AddInstanceDialogProps) {
   useEffect(() => {
     if (file) take({ type: 'file', file })
   }, [file])
-  useEffect(() => {
-    if (!installing) take({ type: 'install ended' })
-  }, [installing])
 
   return (
     <Dialog

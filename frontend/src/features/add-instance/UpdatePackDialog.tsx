@@ -25,7 +25,7 @@ export function UpdatePackDialog(props: Props) {
   const close = () => setLeaving(true)
   const { flow, send } = useFlow('curseforge', {
     onCreated: close,
-    onInstall: (_, __, manual) => {
+    onInstall: async (_, __, manual) => {
       onUpdate(manual)
       close()
     },

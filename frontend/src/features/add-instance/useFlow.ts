@@ -7,8 +7,11 @@ import { advance, startFlow, type Effect, type FlowEvent, type Inspection, type 
 
 export interface FlowActions {
   onCreated: (instance: Instance) => void
-  /** Starts an install or an update, which reports by events. Without `optional` nobody was asked. */
-  onInstall: (request: Exclude<PackRequest, { kind: 'packwiz' }>, optional: string[] | null, manualMods: ManualFiles) => void
+  /**
+   * Starts an install or an update. Settled once that needs the dialog no longer: it has begun, has come to nothing, or
+   * was refused, which is thrown. Without `optional` nobody was asked.
+   */
+  onInstall: (request: Exclude<PackRequest, { kind: 'packwiz' }>, optional: string[] | null, manualMods: ManualFiles) => Promise<void>
   onClose: () => void
   onError: (error: unknown) => void
 }
@@ -35,7 +38,10 @@ export function useFlow(tab: Tab, actions: FlowActions) {
     if (effect.do === 'recognize')
       recognize(effect.file).then(found => send({ type: 'recognized', number, ...found }), fail('unrecognized'))
     else if (effect.do === 'inspect') inspect(effect.request).then(answer => send({ type: 'inspected', number, answer }), fail('failed'))
-    else if (effect.request.kind !== 'packwiz') actions.onInstall(effect.request, effect.asked ? effect.chosen : null, effect.manual)
+    else if (effect.request.kind !== 'packwiz')
+      actions
+        .onInstall(effect.request, effect.asked ? effect.chosen : null, effect.manual)
+        .then(() => send({ type: 'install ended' }), fail('failed'))
     else create(effect.request, effect.chosen, effect.asked).then(actions.onCreated, fail('failed'))
   }
 

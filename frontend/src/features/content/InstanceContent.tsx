@@ -1,5 +1,5 @@
 import { Blocks, FolderOpen, PackageOpen, Play, Plus, SearchX } from 'lucide-react'
-import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { InstalledMod, Instance } from '../../native/records'
 import { call } from '../../native/transport'
@@ -46,7 +46,6 @@ export function InstanceContent({ instance, busy, onSetLocked, onPlay, onError, 
   const mods = list.value ?? nothing
   const { reload } = list
   const named = useInfos(instanceId, list.value, list.loading)
-  useAfter(busy, reload)
 
   const act = useContentActions(instanceId, reload, onError)
   const shown = useMemo(() => filterMods(mods, filters), [mods, filters])
@@ -198,13 +197,4 @@ function useInfos(instanceId: string, mods: readonly InstalledMod[] | undefined,
     return () => stop.abort()
   }, [ready, instanceId])
   return done
-}
-
-/** Acts each time when something has ended. */
-function useAfter(busy: boolean, act: () => unknown) {
-  const was = useRef(busy)
-  useEffect(() => {
-    if (was.current && !busy) void act()
-    was.current = busy
-  }, [busy, act])
 }

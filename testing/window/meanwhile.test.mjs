@@ -1,0 +1,74 @@
+// What a player does while something else goes on, in the real window.
+import assert from 'node:assert/strict'
+import fs from 'node:fs'
+import path from 'node:path'
+import { test } from 'node:test'
+import { dropFiles, startLauncher, startServices } from './launcher.mjs'
+
+/** Starts the installation of a pack whose files take this long to come. */
+async function installSlowly(app, services, milliseconds) {
+  const latency = (time) => fetch(`${new URL(services.modrinth).origin}/content/latency`, { method: 'POST', body: `${time}` })
+  await app.use('New instance')
+  await app.use('Modrinth')
+  await app.use('Quiet Valley')
+  await app.use('Install latest')
+  await app.waitFor('button', 'Install without extras')
+  await latency(milliseconds)
+  await app.use('Install without extras')
+  await app.waitFor('main h1', 'Quiet Valley')
+  await app.waitFor('main [role=status]', 'Installing modpack')
+  await latency(0)
+}
+
+async function start(t, options = {}) {
+  const services = await startServices(t)
+  const app = await startLauncher(t, { services, ...options })
+  await app.waitFor('main')
+  await app.call('create_custom_instance', { name: 'Harbour', minecraftVersion: '1.20.1', loader: 'vanilla', loaderVersion: '' })
+  await app.reload()
+  await app.click('nav button', 'Instances')
+  return { app, services }
+}
+
+test('a second pack has to wait; the first one goes on, and can be cancelled', async (t) => {
+  const { app, services } = await start(t, { manager: true })
+  const headers = { 'user-agent': 'Vornick test' }
+  const [version] = await (await fetch(`${services.modrinth}/project/quiet-valley/version`, { headers })).json()
+  const pack = path.join(app.home, 'From Ann.mrpack')
+  fs.writeFileSync(pack, Buffer.from(await (await fetch(version.files[0].url)).arrayBuffer()))
+
+  await installSlowly(app, services, 30_000)
+  await app.click('nav button', 'Instances')
+  await dropFiles(app, [pack])
+  await app.use('Install without extras')
+  await app.waitFor('[role=dialog] [role=alert]', 'Another modpack is being installed')
+  await app.screenshot('meanwhile-refused.png')
+  await app.use('Back')
+  await app.click('[role=dialog] header [aria-label="Close"]')
+  await app.waitUntilGone('[role=dialog]')
+  await app.click('main li button', 'Quiet Valley')
+  await app.waitFor('main [role=status]', 'Installing modpack')
+  await app.use('Cancel download')
+  await app.waitFor('[role=status] p', 'Install cancelled')
+  await app.waitFor('main h1', 'Harbour')
+  assert.deepEqual((await app.call('get_instances')).map(({ name }) => name), ['Harbour'])
+})
+
+test('whoever has turned to something else stays there when an installation ends, and its notice leads to the instance', async (t) => {
+  const { app, services } = await start(t)
+  await installSlowly(app, services, 6000)
+  await app.click('nav button', 'Servers')
+  await app.use('Add server')
+  await app.type('[aria-label="Server name"]', 'Guild')
+  await app.waitFor('[role=status] p', 'Installed Quiet Valley')
+  await app.screenshot('meanwhile-form.png')
+  assert.equal(await app.inPage(() => document.activeElement.value), 'Guild')
+  await app.startAgain(['go', 'worlds'])
+  await app.waitFor('main h1', 'Worlds')
+  assert.equal(await app.inPage(() => document.querySelector('[aria-label="Server name"]').value), 'Guild')
+  await app.type('[aria-label="Server address"]', 'guild.example')
+  await app.click('[role=dialog] footer button', 'Add server')
+  await app.waitUntilGone('[role=dialog]')
+  await app.click('nav button', 'Servers')
+  await app.waitFor('main li', 'guild.example')
+})
