@@ -99,12 +99,17 @@ struct Found {
     std::string png;
 };
 
-Found read_skin(const Launcher& launcher, const std::string& account_id, const std::string& skin_id) {
+SavedSkin recorded(const Launcher& launcher, const std::string& account_id, const std::string& skin_id) {
     auto library = read_record<SkinLibrary>(launcher.paths.skins_index());
     std::vector<SavedSkin>& skins = library.accounts[account_id].skins;
     const auto found = find(skins, skin_id);
     if (found == skins.end()) throw SkinNotFound();
-    return {*found, with_io_errors([&] { return base::read_file(image_of(launcher.paths, *found)); })};
+    return *found;
+}
+
+Found read_skin(const Launcher& launcher, const std::string& account_id, const std::string& skin_id) {
+    const SavedSkin skin = recorded(launcher, account_id, skin_id);
+    return {skin, with_io_errors([&] { return base::read_file(image_of(launcher.paths, skin)); })};
 }
 
 void select(const Launcher& launcher, const std::string& account_id, const std::string& skin_id) {
@@ -240,11 +245,41 @@ void delete_skin(const Launcher& launcher, const std::string& account_id, const 
 
 void apply_saved_skin(Launcher& launcher, const std::string& account_id, const std::string& skin_id) {
     const auto found = read_skin(launcher, account_id, skin_id);
-    launcher.accounts.with_token(account_id, [&](const std::string& token) {
-        upload_skin(token, found.png, found.skin.model);
-        set_cape(token, found.skin.cape_id);
-    });
+    launcher.accounts.with_token(account_id,
+                                 [&](const std::string& token) { upload_skin(token, found.png, found.skin.model); });
     select(launcher, account_id, skin_id);
+    launcher.accounts.with_token(account_id, [&](const std::string& token) { set_cape(token, found.skin.cape_id); });
+}
+
+SavedSkin update_worn_skin(Launcher& launcher, const std::string& account_id, const std::string& skin_id,
+                           const SkinChoice& choice, const std::optional<std::string>& png) {
+    const SavedSkin before = recorded(launcher, account_id, skin_id);
+    const bool same_look = !png && before.model == model_named(choice.model) && before.cape_id == choice.cape_id;
+    std::optional<SavedSkin> worn;  // the selected one until the new look is on
+    if (!same_look && fs::exists(image_of(launcher.paths, before))) {
+        worn = duplicate_skin(launcher, account_id, skin_id, before.name);
+        select(launcher, account_id, worn->id);
+    }
+    const auto replace_worn = [&] {
+        select(launcher, account_id, skin_id);
+        if (worn) delete_skin(launcher, account_id, worn->id);
+    };
+    SavedSkin changed;
+    try {
+        changed = update_preset(launcher, account_id, skin_id, choice, png);
+    } catch (const CoreError&) {
+        replace_worn();
+        throw;
+    }
+    try {
+        apply_saved_skin(launcher, account_id, skin_id);
+    } catch (const CoreError& error) {
+        // It may be nothing but the cape that was refused.
+        if (list_skins(launcher, account_id).selected == skin_id) replace_worn();
+        throw NotWorn(error.what());
+    }
+    replace_worn();
+    return changed;
 }
 
 AccountSkins seed_current_skin(Launcher& launcher, const std::string& account_id) {

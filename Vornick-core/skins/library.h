@@ -1,6 +1,7 @@
 // The skins that players keep, a list for each account. They are images beside "skins.json", which names them.
 #pragma once
 
+#include "Vornick-core/error.h"
 #include "Vornick-core/launcher.h"
 #include "base/json.h"
 #include "base/trash.h"
@@ -56,6 +57,15 @@ void delete_skin(const Launcher&, const std::string& account_id, const std::stri
 
 // Puts a skin and its cape on the player's profile.
 void apply_saved_skin(Launcher&, const std::string& account_id, const std::string& skin_id);
+
+struct NotWorn : ModpackError {
+    explicit NotWorn(const std::string& reason) : ModpackError("saved, but not put on: " + reason, "not-worn") {}
+};
+
+// Changes the selected skin and puts it on. Where the services refuse that, the change stays, and what the player still
+// wears stays beside it as a skin of its own; throws NotWorn.
+SavedSkin update_worn_skin(Launcher&, const std::string& account_id, const std::string& skin_id, const SkinChoice&,
+                           const std::optional<std::string>& png);
 
 // Begins an empty list with the skin that the player wears, if that can be had.
 AccountSkins seed_current_skin(Launcher&, const std::string& account_id);

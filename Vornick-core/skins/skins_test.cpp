@@ -98,6 +98,28 @@ TEST_CASE("a saved skin is worn with its arms and its cape, also when the token 
     CHECK(f.renewals() == 2);
 }
 
+TEST_CASE("the worn skin is changed once the new look is on; until then what is worn stays") {
+    Player f;
+    const SavedSkin skin = f.save("Alex");
+    apply_saved_skin(f.launcher, player, skin.id);
+    CHECK(update_worn_skin(f.launcher, player, skin.id, {"Alex", "slim", {}}, other_png).id == skin.id);
+    CHECK(f.texture() == other_png);
+    CHECK(f.names() == "Alex|");
+    CHECK(f.images() == 1);
+
+    f.server.serve(profile + "/skins", {.status = 503});
+    CHECK(failure([&] {
+              update_worn_skin(f.launcher, player, skin.id, {"Hero", "slim", {}}, png);
+          }).starts_with("modpack error: saved, but not put on: remote request failed: "));
+    const AccountSkins now = list_skins(f.launcher, player);
+    REQUIRE(f.names() == "Alex 2|Hero|");
+    CHECK(now.selected == now.skins[0].id);
+    CHECK(base::read_file(now.skins[0].file) == other_png);
+    CHECK(base::read_file(now.skins[1].file) == png);
+    CHECK(failure([&] { update_worn_skin(f.launcher, player, now.skins[0].id, {"Old", "slim", {}}, {}); }) != "none");
+    CHECK(f.names() == "Old|Hero|");
+}
+
 TEST_CASE("threads that are refused with the same token renew it once") {
     Player f;
     constexpr int count = 8;

@@ -40,8 +40,11 @@ skins::SavedSkin create_preset(AppState& state, const call::CreatePreset& args) 
 }
 
 skins::SavedSkin update_preset(AppState& state, const call::UpdatePreset& args) {
-    return skins::update_preset(state.launcher, args.account_id, args.skin_id, {args.name, args.model, args.cape_id},
-                                args.data ? std::optional(args.data->text) : std::nullopt);
+    const skins::SkinChoice choice{args.name, args.model, args.cape_id};
+    const auto png = args.data ? std::optional(args.data->text) : std::nullopt;
+    if (args.wear.value_or(false))
+        return skins::update_worn_skin(state.launcher, args.account_id, args.skin_id, choice, png);
+    return skins::update_preset(state.launcher, args.account_id, args.skin_id, choice, png);
 }
 
 skins::SavedSkin duplicate_skin(AppState& state, const call::DuplicateSkin& args) {

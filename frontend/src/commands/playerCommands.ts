@@ -1,9 +1,8 @@
-import { fileSrc } from '../native/files'
+import { refreshSkins, wornTexture } from '../features/skins/useSkins'
 import type { Account, SavedSkin, SkinProfile } from '../native/records'
 import { call } from '../native/transport'
 import { moveToTrash } from '../parts/moveToTrash'
 import { removeAccount, skinWorn, startMicrosoftLogin, useAccounts } from '../state/accounts'
-import { askAgain } from '../state/useNative'
 import { showView } from '../state/ui'
 import { Told } from '../state/work'
 import type { Argument, Command } from './grammar'
@@ -29,9 +28,6 @@ async function findSkin(text: string) {
   return { accountId, skin: findByName(skinKind, skins, text) }
 }
 
-/** The skins' view shows what the account has and wears now. */
-const reload = (accountId: string) => void Promise.all([askAgain(`skins:${accountId}`), askAgain(`skin-profile:${accountId}`)])
-
 export const skinCommands: Command[] = [
   {
     path: ['skin', 'list'],
@@ -53,8 +49,8 @@ export const skinCommands: Command[] = [
     async run(get) {
       const { accountId, skin } = await findSkin(get('skin'))
       await call('apply_saved_skin', { accountId, skinId: skin.id })
-      skinWorn(accountId, `${fileSrc(skin.file)}?v=${Date.now()}`)
-      reload(accountId)
+      skinWorn(accountId, wornTexture(skin))
+      void refreshSkins(accountId)
       return `Applied ${skin.name}.`
     },
   },
@@ -67,7 +63,7 @@ export const skinCommands: Command[] = [
     async run(get) {
       const { accountId, skin } = await findSkin(get('skin'))
       await moveToTrash([skin], ({ id }, forGood) => call('delete_skin', { accountId, skinId: id, forGood }))
-      reload(accountId)
+      void refreshSkins(accountId)
       return `Deleted ${skin.name}.`
     },
   },
@@ -92,7 +88,7 @@ export const skinCommands: Command[] = [
       const none = get('cape').trim().toLowerCase() === 'none'
       const cape = none ? null : findByName(capeKind, (await call('skin_profile', { accountId })).capes, get('cape'))
       await call('set_cape', { accountId, capeId: cape?.id ?? null })
-      reload(accountId)
+      void refreshSkins(accountId)
       return cape ? `Equipped ${cape.name}.` : 'Cape removed.'
     },
   },

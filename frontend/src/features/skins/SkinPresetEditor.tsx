@@ -1,9 +1,11 @@
 import { ImageUp, Shirt } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import type { SavedSkin, SkinProfile } from '../../native/records'
+import { failureOf } from '../../native/errors'
+import type { SavedSkin } from '../../native/records'
 import { call } from '../../native/transport'
-import { showError } from '../../state/ui'
+import { pushToast } from '../../state/toasts'
+import { closeDialog, openDialog, showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { FormField } from '../../ui/fields'
@@ -12,44 +14,56 @@ import { CapeThumbnail } from './CapeThumbnail'
 import { chooseFiles } from './chooseFiles'
 import { isTaken, seedsOf, type Model, type Seed } from './skin'
 import { SkinViewer3D } from './SkinViewer3D'
+import { refreshSkins, useKnownSkins, wornTexture } from './useSkins'
 
 interface Props {
   accountId: string
   /** The saved skin that is edited, else a new one comes of the seed. */
-  editedId: string | null
+  skin: SavedSkin | null
   seed: Seed
-  skins: readonly SavedSkin[]
-  capes: SkinProfile['capes']
-  /** Whether it is the skin that the player wears, which saving puts on again. */
-  worn: boolean
-  /** Puts the saved skin on. */
-  onWear: (skin: SavedSkin) => Promise<void>
-  onSaved: () => void
-  onClose: () => void
+  /** The skin that the player wears has changed; its texture has this address. */
+  onWorn: (texture: string) => void
+  onDone: () => void
 }
 
-export function SkinPresetEditor({ accountId, editedId, seed, skins, capes, worn, onWear, onSaved, onClose }: Props) {
+/**
+ * Has the player edit one seed after the other. The editor belongs to the page, and so keeps what is typed when the view
+ * changes below it.
+ */
+export function editSkins([seed, ...others]: Seed[], of: Pick<Props, 'accountId' | 'onWorn'>, skin: SavedSkin | null = null) {
+  if (!seed) return closeDialog('skin')
+  openDialog('skin', <SkinPresetEditor key={seed.preview} {...{ seed, skin }} {...of} onDone={() => editSkins(others, of)} />)
+}
+
+function SkinPresetEditor({ accountId, skin, seed, onWorn, onDone }: Props) {
   const t = useTranslate()
+  const { skins, profile } = useKnownSkins(accountId)
+  const capes = profile?.capes ?? []
+  /** Saving puts it on again. */
+  const worn = skin !== null && skin.id === skins?.selected
   const [name, setName] = useState(seed.name)
   const [model, setModel] = useState(seed.model)
   const [capeId, setCapeId] = useState(seed.capeId)
   const [replaced, setReplaced] = useState<Seed | null>(null)
   const shownName = name.trim()
-  const taken = isTaken(shownName, skins, editedId ?? undefined)
+  const taken = isTaken(shownName, skins?.skins ?? [], skin?.id)
   const texture = (replaced ?? seed).texture
 
   const save = async () => {
     const data = texture && 'data' in texture ? texture.data : null
     const choice = { accountId, name: shownName, model, capeId }
     try {
-      const skin = editedId
-        ? await call('update_preset', { ...choice, skinId: editedId, data })
+      const saved = skin
+        ? await call('update_preset', { ...choice, skinId: skin.id, data, wear: worn })
         : await call('create_preset', { ...choice, data, url: texture && 'url' in texture ? texture.url : null })
-      if (worn) await onWear(skin)
-      onSaved()
+      if (worn) onWorn(wornTexture(saved))
+      pushToast(t(worn ? 'skin.appliedSkinCape' : 'skin.savedPreset'), 'success')
     } catch (error) {
       showError(error)
+      if (failureOf(error).code !== 'not-worn') return // else it is saved all the same
     }
+    onDone()
+    void refreshSkins(accountId)
   }
   const replace = async () => {
     const [chosen] = await seedsOf(await chooseFiles(false))
@@ -57,10 +71,10 @@ export function SkinPresetEditor({ accountId, editedId, seed, skins, capes, worn
   }
   return (
     <Dialog
-      title={t(editedId ? 'skin.editSkin' : 'skin.newSkin')}
+      title={t(skin ? 'skin.editSkin' : 'skin.newSkin')}
       icon={<Shirt />}
       width={760}
-      onClose={onClose}
+      onClose={onDone}
       className="flex gap-6 p-5"
       footer={close => (
         <>

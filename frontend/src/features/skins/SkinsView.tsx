@@ -1,9 +1,8 @@
 import { Download, ImagePlus, Pencil, Shirt } from 'lucide-react'
-import { useState, type ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { fileSrc } from '../../native/files'
 import type { SavedSkin } from '../../native/records'
-import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
 import { useFileDrop } from '../../ui/fileDrop'
@@ -16,7 +15,7 @@ import { SavedSkinCard } from './SavedSkinCard'
 import { freeName, modelOf, seedsOf, type Seed } from './skin'
 import { SkinCard, SkinName, SkinSection } from './SkinCard'
 import { SkinCardPreview } from './SkinCardPreview'
-import { SkinPresetEditor } from './SkinPresetEditor'
+import { editSkins } from './SkinPresetEditor'
 import { SkinViewer3D } from './SkinViewer3D'
 import { useSkins, type SkinAccount } from './useSkins'
 
@@ -44,23 +43,15 @@ export function SkinsView({ account, onSignIn, onWorn }: SkinsViewProps) {
   )
 }
 
-/** What the editor shows, and what it shows after that. */
-interface Editing {
-  seeds: Seed[]
-  skin: SavedSkin | null
-}
-
 function AccountSkins({ account, onWorn, signIn }: { account: SkinAccount; onWorn: (texture: string) => void; signIn: ReactNode }) {
   const t = useTranslate()
   const my = useSkins(account, onWorn)
   const catalogue = useCatalogue()
-  const [editing, setEditing] = useState<Editing | null>(null)
-  const begin = (...seeds: Seed[]) => seeds.length > 0 && setEditing({ seeds, skin: null })
-  const next = () => setEditing(now => (now && now.seeds.length > 1 ? { seeds: now.seeds.slice(1), skin: null } : null))
-
+  const begin = (...seeds: Seed[]) => editSkins(seeds, { accountId: account.id, onWorn })
   const edit = (skin: SavedSkin) => {
     const { name, model, cape_id, file } = skin
-    setEditing({ skin, seeds: [{ name, model: modelOf(model), capeId: cape_id, preview: fileSrc(file), texture: null }] })
+    const seed: Seed = { name, model: modelOf(model), capeId: cape_id, preview: fileSrc(file), texture: null }
+    editSkins([seed], { accountId: account.id, onWorn }, skin)
   }
   const addFiles = async (files: File[]) => begin(...(await seedsOf(files)))
   const add = async () => {
@@ -80,9 +71,7 @@ function AccountSkins({ account, onWorn, signIn }: { account: SkinAccount; onWor
       showError(error)
     }
   }
-  const { over, ...dropTarget } = useFileDrop(editing === null, files => void addFiles(files))
-  const edited = editing?.skin ?? null
-  const editsWorn = edited !== null && edited.id === my.worn?.id
+  const { over, ...dropTarget } = useFileDrop(true, files => void addFiles(files))
 
   return (
     <View title={t('skin.title')} body="column">
@@ -162,24 +151,6 @@ function AccountSkins({ account, onWorn, signIn }: { account: SkinAccount; onWor
           ))}
         </div>
       </div>
-      {editing && (
-        <SkinPresetEditor
-          key={`${edited?.id} ${editing.seeds[0]!.preview}`}
-          accountId={account.id}
-          editedId={edited?.id ?? null}
-          seed={editing.seeds[0]!}
-          skins={my.skins}
-          capes={my.capes}
-          worn={editsWorn}
-          onWear={my.wear}
-          onSaved={() => {
-            pushToast(t(editsWorn ? 'skin.appliedSkinCape' : 'skin.savedPreset'), 'success')
-            next()
-            void my.refresh()
-          }}
-          onClose={next}
-        />
-      )}
     </View>
   )
 }

@@ -1,7 +1,7 @@
 import { act } from 'react'
 import { expect, test, vi } from 'vitest'
 import { stubNative } from '../../../dev/stubNative'
-import { control, enter, press, showPage } from '../../../dev/testPage'
+import { control, enter, OpenDialogs, press, showPage } from '../../../dev/testPage'
 import type { SavedSkin } from '../../native/records'
 import { copyName, freeName } from './skin'
 import { SkinsView } from './SkinsView'
@@ -9,6 +9,7 @@ import type { CommandContext } from '../../commands/context'
 import { skinCommands } from '../../commands/playerCommands'
 import { ask } from '../../parts/ask'
 import { receiveAccounts } from '../../state/accounts'
+import { useUi } from '../../state/ui'
 import { Told } from '../../state/work'
 
 vi.mock('skinview3d', () => ({})) // as on a machine without 3D
@@ -36,7 +37,12 @@ async function show(skins: SavedSkin[], selected: string | null) {
   })
   const worn = vi.fn()
   const account = { id: `${Math.random()}`, username: 'PlayerOne', session: 'microsoft' as const }
-  await showPage(<SkinsView account={account} onSignIn={() => {}} onWorn={worn} />)
+  await showPage(
+    <>
+      <SkinsView account={account} onSignIn={() => {}} onWorn={worn} />
+      <OpenDialogs />
+    </>,
+  )
   return { native, worn }
 }
 
@@ -71,15 +77,24 @@ test('the worn skin is put on again when it is saved, another one is not', async
   const { native, worn } = await show([skin('a', 'Alex'), skin('b', 'Kai')], 'a')
   await press('Kai')
   await press('Save')
-  expect(native.calls('apply_saved_skin')).toEqual([])
+  expect(native.calls('update_preset').at(-1)).toMatchObject({ skinId: 'b', wear: false })
   await editorShows(undefined)
 
   await press('Alex')
   await press('Slim')
   await press('Save & Apply')
-  expect(native.calls('update_preset').at(-1)).toMatchObject({ skinId: 'a', name: 'Alex', model: 'slim', data: null })
-  expect(native.calls('apply_saved_skin')).toMatchObject([{ skinId: 'a' }])
+  expect(native.calls('update_preset').at(-1)).toMatchObject({ skinId: 'a', name: 'Alex', model: 'slim', data: null, wear: true })
   expect(worn.mock.lastCall![0]).toMatch(/^\/local\/s\/a\.png\?v=\d+$/)
+  await editorShows(undefined)
+
+  native.answers.update_preset = () => Promise.reject({ message: 'modpack error: saved, but not put on: 503', code: 'not-worn' })
+  native.answers.seed_current_skin = () => ({ skins: [skin('old', 'Alex 2'), skin('a', 'Alex')], selected: 'old' })
+  await press('Alex')
+  await press('Save & Apply')
+  await editorShows(undefined)
+  expect(worn).toHaveBeenCalledOnce()
+  expect(useUi.getState().error).toMatchObject({ message: 'saved, but not put on: 503', place: 'play' })
+  expect(document.querySelector('[aria-label="Alex 2"]')?.textContent).toContain('Selected')
 })
 
 test('a skin that no trash takes stays, unless the player agrees', async () => {

@@ -1,12 +1,12 @@
 import { useTranslate } from '../../i18n/TranslationScope'
 import { fileSrc } from '../../native/files'
-import type { SavedSkin } from '../../native/records'
+import type { SavedSkin, SkinLibraryView, SkinProfile } from '../../native/records'
 import { call } from '../../native/transport'
 import { moveToTrash } from '../../parts/moveToTrash'
 import { sayError } from '../../state/say'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
-import { useNative } from '../../state/useNative'
+import { askAgain, useKnown, useNative } from '../../state/useNative'
 import { copyName, modelOf } from './skin'
 
 export interface SkinAccount {
@@ -16,22 +16,33 @@ export interface SkinAccount {
   session: 'microsoft' | 'expired' | 'offline'
 }
 
+const libraryKey = (accountId: string) => `skins:${accountId}`
+const profileKey = (accountId: string) => `skin-profile:${accountId}`
+
+/** What a view knows of an account's skins, asked anew. */
+export const refreshSkins = (accountId: string) => Promise.all([libraryKey, profileKey].map(key => askAgain(key(accountId))))
+
+/** The same as `useSkins` has, for an editor on top of the view. */
+export const useKnownSkins = (accountId: string) => ({
+  skins: useKnown<SkinLibraryView>(libraryKey(accountId)),
+  profile: useKnown<SkinProfile>(profileKey(accountId)),
+})
+
+/** The address of a skin's texture that was just put on. */
+export const wornTexture = ({ file }: SavedSkin) => `${fileSrc(file)}?v=${Date.now()}`
+
 /** An account's skins and capes, what it wears now, and what can be done with them. */
 export function useSkins({ id: accountId, username, session }: SkinAccount, onWorn: (texture: string) => void) {
   const t = useTranslate()
-  const library = useNative(`skins:${accountId}`, () => call('seed_current_skin', { accountId }))
-  const profile = useNative(session === 'offline' ? null : `skin-profile:${accountId}`, () => call('skin_profile', { accountId }))
+  const library = useNative(libraryKey(accountId), () => call('seed_current_skin', { accountId }))
+  const profile = useNative(session === 'offline' ? null : profileKey(accountId), () => call('skin_profile', { accountId }))
   const skins = library.value?.skins ?? []
   const worn = skins.find(skin => skin.id === library.value?.selected)
   const capes = profile.value?.capes ?? []
   const capeUrl = (id: string | null) => capes.find(cape => cape.id === id)?.url ?? null
   const name = profile.value?.name || username || 'Player'
-  const refresh = () => Promise.all([library.reload(), profile.reload()])
+  const refresh = () => refreshSkins(accountId)
 
-  const wear = async (skin: SavedSkin) => {
-    await call('apply_saved_skin', { accountId, skinId: skin.id })
-    onWorn(`${fileSrc(skin.file)}?v=${Date.now()}`)
-  }
   return {
     skins,
     worn,
@@ -45,16 +56,15 @@ export function useSkins({ id: accountId, username, session }: SkinAccount, onWo
     shownSkin: worn ? fileSrc(worn.file) : (profile.value?.skin_url ?? null),
     shownModel: modelOf((worn ?? profile.value)?.model),
     shownCape: worn ? worn.cape_id : (capes.find(cape => cape.active)?.id ?? null),
-    refresh,
-    wear,
     apply: async (skin: SavedSkin) => {
       try {
-        await wear(skin)
+        await call('apply_saved_skin', { accountId, skinId: skin.id })
+        onWorn(wornTexture(skin))
         pushToast(t('skin.appliedSkin'), 'success')
-        await refresh()
       } catch (error) {
         showError(error)
       }
+      await refresh()
     },
     duplicate: (skin: SavedSkin) =>
       call('duplicate_skin', { accountId, skinId: skin.id, name: copyName(skin.name, skins) }).then(refresh, showError),
