@@ -1,5 +1,5 @@
 import { Globe, Lock, RefreshCw } from 'lucide-react'
-import { useState, type ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { formatBytes } from '../../native/files'
 import type { Instance, PackShare, SharePackParams } from '../../native/records'
@@ -11,6 +11,7 @@ import { useNative } from '../../state/useNative'
 import { Button, IconButton } from '../../ui/Button'
 import { FormField, NumberField, OptionalTextField, TextArea, TextField } from '../../ui/fields'
 import { SegmentedControl } from '../../ui/SegmentedControl'
+import { usePackSettings } from './packSettings'
 
 interface Props {
   instance: Instance
@@ -28,18 +29,16 @@ export function DetailsTab({ instance, share, onSaved }: Props) {
   )
 }
 
-function PackSettings({ instance: { id: instanceId }, share, onSaved }: Props) {
+function PackSettings({ instance, share, onSaved }: Props) {
   const t = useTranslate()
-  const [edited, setEdited] = useState<Partial<SharePackParams>>({})
-  const params = { ...share.params, ...edited }
-  const dirty = JSON.stringify(params) !== JSON.stringify(share.params)
-  const change = (fields: Partial<SharePackParams>) => setEdited({ ...edited, ...fields })
+  const { id: instanceId } = instance
+  const { params, dirty, change, saved } = usePackSettings(instance, share.params)
   const save = async () => {
     try {
       await flushInstance(instanceId)
       await call('set_share_params', { instanceId, params })
       await refreshInstances()
-      setEdited({})
+      saved(params)
       pushToast(t('share.paramsSaved'), 'success')
       await onSaved()
     } catch (error) {

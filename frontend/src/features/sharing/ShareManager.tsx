@@ -3,10 +3,12 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { GitHost } from '../../native/links'
 import type { Instance } from '../../native/records'
+import { ask } from '../../parts/ask'
 import { useGitAccount } from '../../state/shares'
 import { Spinner } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { ConnectPanel } from './ConnectPanel'
+import { discardSettings, hasUnsavedSettings } from './packSettings'
 import { Published } from './Published'
 import { PublishQuestion } from './PublishQuestion'
 import { Ready } from './Ready'
@@ -41,6 +43,14 @@ export function ShareManager({ instance, inUse, onSync, onClose }: Props) {
     if (wasInUse.current && !inUse) void refresh()
     wasInUse.current = inUse
   }, [inUse])
+  const askToDiscard = () =>
+    ask({
+      danger: true,
+      title: t('share.discardTitle'),
+      text: t('share.discardBody'),
+      confirm: t('instanceSettings.export.modal.cancelDiscard'),
+      cancel: t('instanceSettings.export.modal.cancelKeep'),
+    })
   const hosts = { provider, onProvider: share ? undefined : setProvider }
   return (
     <Dialog
@@ -50,7 +60,11 @@ export function ShareManager({ instance, inUse, onSync, onClose }: Props) {
       height="min(86vh, 660px)"
       className="flex"
       onClose={onClose}
-      onDismiss={close => sharing.publishing || close()}
+      onDismiss={async close => {
+        if (sharing.publishing || (hasUnsavedSettings(instance) && !(await askToDiscard()))) return
+        discardSettings(instance)
+        close()
+      }}
     >
       {connected === undefined ? (
         <div className="grid flex-1 place-items-center text-muted">
