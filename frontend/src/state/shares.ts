@@ -3,7 +3,7 @@ import type { Instance } from '../native/records'
 import type { GitHost } from '../native/links'
 import { call } from '../native/transport'
 import { flushInstance, refreshInstances } from './instances'
-import { useNative } from './useNative'
+import { askAgain, useNative } from './useNative'
 
 function shareKey(instance: Instance | undefined) {
   const share = instance?.share
@@ -29,9 +29,17 @@ export async function disconnectShare(instanceId: string) {
   await refreshInstances()
 }
 
+const accountKey = (provider: GitHost) => `git-account:${provider}`
+
+/** Disconnects a host: its token is forgotten. */
+export async function forgetGitToken(provider: GitHost) {
+  await call('forge_disconnect', { provider })
+  await askAgain(accountKey(provider))
+}
+
 /** Whether there is a token for the host, and whether it outlasts the launcher. */
 export const useGitAccount = (provider: GitHost) =>
-  useNative(`git-account:${provider}`, async () => ({
+  useNative(accountKey(provider), async () => ({
     connected: await call('forge_token_present', { provider }),
     remembered: await call('forge_remembered', { provider }),
   }))

@@ -7,6 +7,7 @@ import type { LauncherSettings } from '../../native/records'
 import { call } from '../../native/transport'
 import { LanguageMenu } from '../../parts/look/LanguageMenu'
 import { openExternal } from '../../state/openExternal'
+import { forgetGitToken } from '../../state/shares'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
 import { ConfirmButton } from '../../ui/ConfirmButton'
@@ -45,7 +46,7 @@ export function LauncherTab({ defaults, onShowChangelog, onReplayTour, onError, 
         <CacheCard onError={onError} />
       </TwoColumnLayout>
       <TourRow onReplay={onReplayTour} />
-      <ResetRow {...editor} defaults={defaults} />
+      <ResetRow {...editor} defaults={defaults} onError={onError} />
     </>
   )
 }
@@ -181,15 +182,19 @@ function TourRow({ onReplay }: { onReplay: () => void }) {
   )
 }
 
-function ResetRow({ save, defaults }: Pick<Props, 'save' | 'defaults'>) {
+function ResetRow({ save, defaults, onError }: Pick<Props, 'save' | 'defaults' | 'onError'>) {
   const t = useTranslate()
+  const reset = () => {
+    if (defaults) save(resetAll(defaults))
+    for (const host of ['github', 'gitlab'] as const) forgetGitToken(host).catch(onError) // the page never has their tokens
+  }
   return (
     <ActionRow title={t('settings.resetAll.title')} hint={t('settings.resetAll.hint')}>
       <ConfirmButton
         title={t('settings.resetAll.buttonTitle')}
         disabled={!defaults}
         confirm={t('settings.resetAll.confirm')}
-        onConfirm={() => defaults && save(resetAll(defaults))}
+        onConfirm={reset}
       >
         {t('settings.resetAll.button')}
       </ConfirmButton>

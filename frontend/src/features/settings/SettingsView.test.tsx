@@ -21,10 +21,16 @@ const stored: LauncherSettings = { ...settings, default_max_memory_mb: 9216, the
 const now = () => useSettings.getState().settings!
 
 async function open() {
-  stubNative({ default_settings: () => settings, save_settings: () => null, java_info: () => Promise.reject('') })
+  const native = stubNative({
+    default_settings: () => settings,
+    save_settings: () => null,
+    java_info: () => Promise.reject(''),
+    forge_disconnect: () => null,
+  })
   receiveSettings(stored)
   onTestFinished(() => act(async () => void (await flushSettings())))
   await showPage(<Page />)
+  return native
 }
 
 test('every change is kept at once, within its bounds', async () => {
@@ -56,16 +62,18 @@ test('a theme brings its accent; an unknown one is left as it is', async () => {
   expect(now()).toMatchObject({ theme: 'ambrel-dark', accent_color: null })
 })
 
-test('resetting everything asks first, and keeps what the user has made', async () => {
-  await open()
+test('resetting everything asks first, disconnects the Git hosts, and keeps what the user has made', async () => {
+  const native = await open()
   const own = { selected_instance: 'mine', instance_folders: [], last_version: '0.1' }
   await act(async () => void patchSettings(own))
   await press('Launcher')
   await press('Reset all to defaults')
   expect(now().default_max_memory_mb).toBe(9216)
   expect(document.activeElement?.textContent).toBe('Cancel') // a key held down does not confirm
+  expect(native.calls('forge_disconnect')).toEqual([])
   await press('Confirm reset')
   expect(now()).toEqual({ ...settings, ...own })
+  expect(native.calls('forge_disconnect')).toEqual([{ provider: 'github' }, { provider: 'gitlab' }])
 })
 
 test('the key for CurseForge, parallel downloads and watched folders', async () => {
