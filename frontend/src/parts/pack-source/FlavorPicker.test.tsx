@@ -1,3 +1,4 @@
+import { act } from 'react'
 import { expect, test, vi } from 'vitest'
 import { instance } from '../../../dev/fixtures'
 import { stubNative } from '../../../dev/stubNative'
@@ -30,10 +31,14 @@ test('a pack without flavours says so, and one that cannot be read says why', as
       <ChangeFlavors instance={instance({ id: 'a', name: 'A', pack })} onError={showError} />
     </>,
   )
-  const says = (text: string) => vi.waitFor(() => expect(document.querySelector('[role=alert]')?.textContent).toBe(text))
+  const eventually = (attempt: () => void) =>
+    vi.waitFor(async () => {
+      await act(async () => {})
+      attempt()
+    }, 20_000) // its code is read first
   await press('Change flavors')
-  await vi.waitFor(() => expect(useToasts.getState().toasts).toMatchObject([{ message: 'This pack has no unsup flavor groups to change.' }]))
+  await eventually(() => expect(useToasts.getState().toasts).toMatchObject([{ message: 'This pack has no unsup flavor groups to change.' }]))
   native.answers.inspect_packwiz_flavors = () => Promise.reject('the server is down')
   await press('Change flavors')
-  await says('the server is down')
+  await eventually(() => expect(document.querySelector('[role=alert]')?.textContent).toBe('the server is down'))
 })
