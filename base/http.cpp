@@ -14,6 +14,21 @@
 namespace http {
 namespace {
 
+bool is_unreachable(const std::exception_ptr& failure) {
+    if (!failure) return false;
+    try {
+        std::rethrow_exception(failure);
+    } catch (const Error& error) { return error.code() == "unreachable"; } catch (...) {
+        return false;
+    }
+}
+
+CURLSH* new_connections() {
+    CURLSH* connections = curl_share_init();
+    curl_share_setopt(connections, CURLSHOPT_SHARE, CURL_LOCK_DATA_CONNECT);
+    return connections;
+}
+
 // The thread that drives every transfer. Others only put transfers into its queue and wake it.
 class Engine {
 public:
@@ -112,6 +127,7 @@ private:
             transfer.prepare(easy);
             next_check_ = std::min(next_check_, transfer.check(Clock::now()));
         } catch (...) { return finish(easy, std::current_exception()); }
+        curl_easy_setopt(easy, CURLOPT_SHARE, connections_);
         curl_multi_add_handle(multi_, easy);
     }
 
@@ -133,7 +149,11 @@ private:
     void finish(CURL* easy, std::exception_ptr failure) {
         curl_multi_remove_handle(multi_, easy);
         const auto transfer = std::move(active_.extract(easy).mapped());
+        curl_easy_setopt(easy, CURLOPT_SHARE, nullptr);
         idle_.push_back(easy);
+        if (transfer->connected() && is_unreachable(failure))
+            left_.push_back(std::exchange(connections_, new_connections()));
+        std::erase_if(left_, [](CURLSH* unused) { return curl_share_cleanup(unused) == CURLSHE_OK; });
         transfer->done(std::move(failure));
     }
 
@@ -158,6 +178,11 @@ private:
     // Of the thread alone.
     std::unordered_map<CURL*, std::unique_ptr<Transfer>> active_;
     std::vector<CURL*> idle_;
+    // Kept open for the next requests. After one has failed, the next get new ones: with HTTP/2 they would join it on
+    // the same connection, and after a change of network all are dead. What is under way goes on with those that are
+    // left.
+    CURLSH* connections_ = new_connections();
+    std::vector<CURLSH*> left_;
     Clock::time_point next_check_ = {};
 
     std::thread thread_;

@@ -1,5 +1,6 @@
 // HTTP for the whole program: one thread drives every transfer, so that connections are shared and reused.
-// Only http and https are spoken, redirects included. The proxy variables of the environment are heeded.
+// Only http and https are spoken, redirects included. The proxy variables of the environment are heeded, and
+// SSL_CERT_FILE, which names the certificates to trust.
 // At the end of the process, transfers under way end with base::Cancelled.
 #pragma once
 

@@ -9,6 +9,7 @@
 #include <atomic>
 #include <latch>
 #include <string>
+#include <thread>
 #include <vector>
 
 using namespace std::literals;
@@ -163,10 +164,11 @@ TEST_CASE("what a broken connection leaves behind counts as an unreachable serve
     StandIn server;
     server.serve("/cut", {.body = "0123456789", .cut_at = 5});
     server.serve("/closed", {.status = 0});
-    const testing::SocketServer no_greeting([](const auto&) {}), nonsense([](const auto&client) {
-        client.read(1);
-        client.write("nonsense\r\n\r\n");
-    });
+    const testing::SocketServer no_greeting([](const auto&) {}),
+        nonsense([](const testing::SocketServer::Client&client) {
+            client.read(1);
+            client.write("nonsense\r\n\r\n");
+        });
     const std::string port = std::to_string(no_greeting.port()), other_port = std::to_string(nonsense.port());
     for (const std::string& url : {server.url("/cut"), server.url("/closed"), "https://127.0.0.1:" + port + "/",
                                    "https://127.0.0.1:" + other_port + "/", "http://127.0.0.1:" + other_port + "/"}) {
@@ -177,6 +179,57 @@ TEST_CASE("what a broken connection leaves behind counts as an unreachable serve
         } catch (const http::Error& error) { code = error.code(); }
         CHECK(code == "unreachable");
     }
+}
+
+TEST_CASE("a certificate that nobody vouches for is told as what a network's sign-in page has") {
+    StandIn server;
+    server.speak_https();
+    ::unsetenv("SSL_CERT_FILE");
+    try {
+        http::send({.url = server.url("/")});
+        FAIL("answered");
+    } catch (const http::Error& error) { CHECK(error.code() == "web-page"); }
+    CHECK(server.requests().empty());
+}
+
+TEST_CASE("a connection on which a request has failed gets no other, and lets those under way finish") {
+    StandIn server;
+    server.speak_https();
+    const std::string long_text(800, 'x');
+    server.serve("/", {.body = "text"});
+    server.serve("/silent", {.hang = true});
+    server.serve("/cut", {.body = long_text, .cut_at = 5});
+    server.serve("/slow", {.body = long_text, .trickle = 1ms});
+    const auto connection = [&](const std::string& path) {
+        return server.requests(path).back().header("X-Connection");
+    };
+    const auto get = [&](const std::string& path, std::stop_token stop = {}) {
+        return http::send({.url = server.url(path), .stall_limit = 300ms, .least_progress = 1}, stop).body;
+    };
+    for (const std::string failing : {"/silent", "/cut"}) {
+        CAPTURE(failing);
+        get("/");
+        const std::string before = connection("/");
+        std::jthread under_way([&] { CHECK(get("/slow") == long_text); });
+        while (server.requests("/slow").empty()) std::this_thread::sleep_for(1ms);
+        CHECK_THROWS_AS(get(failing), http::Error);
+        CHECK(connection(failing) == before);
+        CHECK(connection("/slow") == before);
+        get("/");
+        CHECK(connection("/") != before);
+        server.forget_requests();
+    }
+
+    get("/");
+    const std::string before = connection("/");
+    std::stop_source stop;
+    std::jthread player([&] {
+        while (server.requests("/silent").empty()) std::this_thread::sleep_for(1ms);
+        stop.request_stop();
+    });
+    CHECK_THROWS_AS(get("/silent", stop.get_token()), base::Cancelled);
+    get("/");
+    CHECK(connection("/") == before);
 }
 
 TEST_CASE("a stop request ends a transfer that waits for data") {

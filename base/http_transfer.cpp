@@ -3,7 +3,10 @@
 #include "base/text.h"
 
 #include <algorithm>
+#include <cstdlib>
 
+#include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <openssl/x509_vfy.h>
 #include <sys/socket.h>
 
@@ -113,9 +116,13 @@ struct Callbacks {
         return CURL_PREREQFUNC_OK;
     }
 
-    // Child processes must not inherit connections.
+    // Child processes must not inherit connections. After a change of network nothing answers on the old ones, which
+    // the system by itself would notice after a quarter of an hour.
     static curl_socket_t open_socket(void*, curlsocktype, curl_sockaddr* address) {
-        return ::socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol);
+        const int socket = ::socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol);
+        const unsigned patience = 20'000;  // milliseconds
+        ::setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &patience, sizeof patience);
+        return socket;
     }
 };
 
@@ -170,6 +177,7 @@ void Transfer::prepare(CURL* easy) {
     curl_easy_reset(easy);
     set(CURLOPT_URL, request_.url.c_str());
     set(CURLOPT_PROTOCOLS_STR, "http,https");
+    if (const char* trusted = std::getenv("SSL_CERT_FILE"); trusted && *trusted) set(CURLOPT_CAINFO, trusted);
     if (request_.method == "HEAD") {
         set(CURLOPT_NOBODY, 1L);
     } else if (request_.method != "GET" || !request_.body.empty()) {

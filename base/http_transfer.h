@@ -23,6 +23,7 @@ public:
     // Everything below happens on the HTTP thread.
     void prepare(CURL* easy);  // for the first request, or the one after a redirect; throws Error
     bool follow_redirect();    // true: to be prepared again for the address that the reply named
+    bool connected() const { return connected_; }
     std::exception_ptr failure(CURLcode) const;
     void done(std::exception_ptr);
 

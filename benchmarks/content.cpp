@@ -145,12 +145,15 @@ int main() {
     testing::StandIn server;
     testing::ContentServices content(server);
     base::use_services(server.services());
-    content.set_latency(std::chrono::milliseconds(100));
+    const auto set_latency = [&](std::chrono::milliseconds latency) {
+        for (const char* lookups : {"/modrinth/*", "/curseforge/*"}) server.disturb(lookups, {.delay = latency});
+    };
+    set_latency(std::chrono::milliseconds(100));
     const base::PrivateFolder folder(fs::temp_directory_path());
     Launcher launcher(folder.path());
     list(launcher);
     names(launcher, server, content);
     update("update", {600, 10, false}, launcher, server, content);
-    content.set_latency({});
+    set_latency({});
     update("update-jars", {300, 30, true}, launcher, server, content);  // to stay under a second
 }

@@ -57,7 +57,7 @@ void serve(const fs::path& folder) {
         write(game / "config" / std::to_string(i / 50) / (std::to_string(i) + ".toml"),
               "setting = " + std::to_string(i) + std::string(500, '#'));
     write(folder / "services.json", server.services());
-    server.set_latency(std::chrono::milliseconds(50));
+    server.disturb("*", {.delay = std::chrono::milliseconds(50)});
     std::puts("ready");
     std::fflush(stdout);
     ::pause();

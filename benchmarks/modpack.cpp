@@ -50,7 +50,7 @@ void serve(const fs::path& folder) {
     base::replace_file(folder / "aria2c", aria2c);
     base::replace_file(folder / "services.json", server.services());
     base::replace_file(folder / "pack", project.id + " " + project.files.front().version_id);
-    server.set_latency(std::chrono::milliseconds(50));
+    server.disturb("*", {.delay = std::chrono::milliseconds(50)});
     std::puts("ready");
     std::fflush(stdout);
     ::pause();

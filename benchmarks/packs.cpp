@@ -27,7 +27,7 @@ void serve() {
         pack.add_mod(name, name + ".jar", name + std::string(10'000 + i * 100, 'x'));
     }
     pack.publish("1");
-    server.set_latency(latency);
+    server.disturb("*", {.delay = latency});
     std::puts(pack.url().c_str());
     std::fflush(stdout);
     ::pause();

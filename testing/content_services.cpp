@@ -231,9 +231,7 @@ ContentServices::ContentServices(StandIn& server) : store_(std::make_shared<Stor
     const auto answer = [&](const char* path, Reply (Store::*how)(const Request&)) {
         server.answer(path, [store = store_, how](const Request& request) {
             const std::lock_guard lock(store->mutex);
-            Reply reply = ((*store).*how)(request);
-            reply.delay = store->latency;
-            return reply;
+            return ((*store).*how)(request);
         });
     };
     answer("/modrinth/*", &Store::answer_modrinth);
@@ -259,10 +257,6 @@ ContentServices::ContentServices(StandIn& server) : store_(std::make_shared<Stor
     // The handlers live as long as the stand-in, and the store as long as they.
     server.answer("/content/modrinth", publish_from_test);
     server.answer("/content/curseforge", publish_from_test);
-    server.answer("/content/latency", [services = *this](const Request& request) mutable -> Reply {
-        services.set_latency(std::chrono::milliseconds(std::stoi(request.body)));
-        return {};
-    });
 }
 
 PublishedProject ContentServices::publish(const std::string& provider, ContentProject project) {
@@ -316,11 +310,6 @@ PublishedProject ContentServices::publish(const std::string& provider, ContentPr
         projects.push_back(std::move(stored));
     }
     return out;
-}
-
-void ContentServices::set_latency(std::chrono::milliseconds latency) {
-    const std::lock_guard lock(store_->mutex);
-    store_->latency = latency;
 }
 
 void ContentServices::set_limits(bool on) {

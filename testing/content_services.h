@@ -5,7 +5,6 @@
 
 #include "base/json.h"
 
-#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -73,8 +72,7 @@ struct PackArchive {
 };
 
 // Usable from any thread, also while the services answer. `provider` is "modrinth" or "curseforge".
-// A window test publishes a project with a POST of its JSON to /content/PROVIDER, and sets the latency with one of the
-// milliseconds to /content/latency.
+// A window test publishes a project with a POST of its JSON to /content/PROVIDER.
 class ContentServices {
 public:
     explicit ContentServices(StandIn&);
@@ -83,7 +81,6 @@ public:
     PublishedProject publish(const std::string& provider, ContentProject);
     void publish_examples();  // a few of each type at both, packs included, whose files exist
 
-    void set_latency(std::chrono::milliseconds);  // of the lookups, not of files
     void set_limits(bool on);  // at first on: 300 requests a minute, and 5 a second, each free again on its own
 
     struct Store;

@@ -45,7 +45,6 @@ struct ContentServices::Store {
     std::string base;                                            // the stand-in's address
     std::map<std::string, std::vector<StoredProject>> projects;  // by provider
     std::map<std::string, std::string> files;                    // bytes by path
-    std::chrono::milliseconds latency = {};
     bool limited = true;
     Limit modrinth{300, std::chrono::minutes(1)}, curseforge{5, std::chrono::seconds(1)};
     int published = 0;

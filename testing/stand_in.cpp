@@ -1,14 +1,15 @@
 #include "testing/stand_in.h"
 
+#include "base/descriptor.h"
 #include "base/file.h"
 #include "base/http.h"
 #include "base/names.h"
+#include "base/process.h"
 #include "base/services.h"
 
 #include <nlohmann/json.hpp>
 
 #include <algorithm>
-#include <atomic>
 #include <condition_variable>
 #include <map>
 #include <mutex>
@@ -129,6 +130,10 @@ struct StandIn::Server {
     }
 
     ~Server() {
+        if (https) {
+            https->kill();
+            https->wait();
+        }
         ::shutdown(listener, SHUT_RDWR);
         acceptor.join();
         ::close(listener);
@@ -165,9 +170,10 @@ struct StandIn::Server {
     // False when the connection is to end.
     bool reply_to(const Request& request, Connection& connection) {
         Reply reply = find_handler(request)(request);
-        if (const auto delay = reply.delay + latency.load(); delay.count() > 0) {
+        suffer(request, reply);
+        if (reply.delay.count() > 0) {
             std::unique_lock lock(mutex);
-            if (changed.wait_for(lock, delay, [this] { return ending; })) return false;
+            if (changed.wait_for(lock, reply.delay, [this] { return ending; })) return false;
         }
         if (!reply.etag.empty() && request.header("If-None-Match") == reply.etag) {
             reply.status = 304;
@@ -192,6 +198,16 @@ struct StandIn::Server {
             changed.wait(lock, [this] { return ending; });
         }
         return whole;
+    }
+
+    void suffer(const Request& request, Reply& reply) {
+        const std::lock_guard lock(mutex);
+        const auto found = std::ranges::find_if(troubles, [&](const auto& one) { return fits(one.first, request); });
+        if (found == troubles.end() || request.path() == "/disturb") return;
+        const Trouble& trouble = found->second;
+        reply.delay += trouble.delay;
+        if (trouble.cut_at) reply.cut_at = trouble.cut_at;
+        reply.hang |= trouble.hang;
     }
 
     Handler find_handler(const Request& request) {
@@ -222,15 +238,42 @@ struct StandIn::Server {
     std::map<std::string, Handler> exact;
     std::map<std::string, Handler, LongestFirst> beginnings;
     std::vector<Request> requests;
-    std::atomic<std::chrono::milliseconds> latency = std::chrono::milliseconds(0);
+    std::map<std::string, Trouble, LongestFirst> troubles;
+
+    const base::PrivateFolder folder{base::fs::temp_directory_path()};  // for the certificate
+    std::optional<base::Process> https;
+    std::string https_url;
 };
 
-StandIn::StandIn() : server_(std::make_unique<Server>()) {}
+StandIn::StandIn() : server_(std::make_unique<Server>()) {
+    answer("/disturb", [this](const Request& request) -> Reply {
+        const auto asked = nlohmann::json::parse(request.body);
+        Trouble trouble{.delay = std::chrono::milliseconds(asked.value("delay", 0)),
+                        .hang = asked.value("hang", false)};
+        if (asked.contains("cut_at")) trouble.cut_at = asked["cut_at"].get<std::size_t>();
+        disturb(asked["path"], trouble);
+        return {};
+    });
+}
 StandIn::~StandIn() = default;
 
 int StandIn::port() const { return server_->port; }
 
-std::string StandIn::url(const std::string& path) const { return "http://127.0.0.1:" + std::to_string(port()) + path; }
+std::string StandIn::url(const std::string& path) const {
+    return (server_->https ? server_->https_url : "http://127.0.0.1:" + std::to_string(port())) + path;
+}
+
+void StandIn::speak_https() {
+    const std::string certificate = server_->folder.path() / "certificate.pem";
+    server_->https.emplace(base::Command{{"node", HTTPS_FRONT, std::to_string(port()), certificate}},
+                           base::Process::Output::capture);
+    const base::Descriptor output(server_->https->take_stdout());
+    std::string front;
+    for (char next = 0; ::read(output.get(), &next, 1) == 1 && next != '\n';) front += next;
+    if (front.empty()) throw std::runtime_error("no https: " HTTPS_FRONT " has failed");
+    server_->https_url = "https://127.0.0.1:" + front;
+    ::setenv("SSL_CERT_FILE", certificate.c_str(), 1);
+}
 
 void StandIn::answer(const std::string& path, Handler handler) {
     const std::lock_guard lock(server_->mutex);
@@ -263,7 +306,10 @@ void StandIn::serve_folder(const std::string& path, const std::string& folder) {
     });
 }
 
-void StandIn::set_latency(std::chrono::milliseconds latency) { server_->latency = latency; }
+void StandIn::disturb(const std::string& path, Trouble trouble) {
+    const std::lock_guard lock(server_->mutex);
+    server_->troubles[path] = trouble;
+}
 
 std::vector<Request> StandIn::requests(const std::string& path) const {
     const std::lock_guard lock(server_->mutex);
@@ -290,6 +336,8 @@ std::string StandIn::services() const {
     }
     values["ms-application-id"] = "stand-in";
     values["curseforge-key"] = "stand-in";
+    values["stand-in"] = "http://127.0.0.1:" + std::to_string(port());
+    if (server_->https) values["certificate"] = std::getenv("SSL_CERT_FILE");
     return values.dump(2) + "\n";
 }
 

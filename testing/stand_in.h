@@ -36,6 +36,13 @@ struct Reply {
 };
 Reply redirect(std::string url, int status = 302);
 
+// How badly an answer arrives, whoever makes it; as in Reply.
+struct Trouble {
+    std::chrono::milliseconds delay = {};
+    std::optional<std::size_t> cut_at = {};
+    bool hang = false;
+};
+
 class StandIn {
 public:
     using Handler = std::function<Reply(const Request&)>;
@@ -53,14 +60,21 @@ public:
     void answer(const std::string& path, Handler);
     void serve_folder(const std::string& path, const std::string& folder);  // its files below the path
 
-    void set_latency(std::chrono::milliseconds);  // of every reply, as if the server were far away
+    // What a path's answers suffer, whoever makes them; paths as above, and {} ends it. A window test does it with
+    // disturb() of launcher.mjs.
+    void disturb(const std::string& path, Trouble);
+
+    // Makes every address that is asked for from now on one of https, spoken with HTTP/2 like that of the real
+    // services. This process trusts it; others do with SSL_CERT_FILE, as the services' "certificate" says. The page on
+    // which a player signs in stays shut: WebKit trusts the system's certificates alone.
+    void speak_https();
 
     std::vector<Request> requests(const std::string& path = "*") const;  // so far, in order; paths as above
     void forget_requests();
     int connections() const;  // that clients opened so far
 
     // services.json with every address replaced by this server's own, followed by "/" and the service's name, and with
-    // "stand-in" as the Microsoft application and the CurseForge key.
+    // "stand-in" as the Microsoft application and the CurseForge key. "stand-in" is the server itself, never by https.
     std::string services() const;
 
 private:

@@ -1,6 +1,7 @@
-// standin FOLDER SERVICES: serves the files of FOLDER in place of every remote service, writes a services.json for
-// VORNICK_SERVICES to SERVICES, and prints its port when it is ready. FOLDER/fabric/versions/game, for instance, is
-// what the service named "fabric" answers at /versions/game. Ends with its standard input.
+// standin FOLDER SERVICES [https]: serves the files of FOLDER in place of every remote service, writes a services.json
+// for VORNICK_SERVICES to SERVICES, and prints its port when it is ready. FOLDER/fabric/versions/game, for instance, is
+// what the service named "fabric" answers at /versions/game. With "https" all of it comes as from the real services.
+// Ends with its standard input.
 
 #include "base/file.h"
 #include "testing/content_services.h"
@@ -12,13 +13,16 @@
 
 #include <cstdio>
 #include <exception>
+#include <string_view>
 
 int main(int count, char** arguments) try {
-    if (count != 3) {
-        std::fputs("usage: standin FOLDER SERVICES\n", stderr);
+    const bool https = count == 4 && arguments[3] == std::string_view("https");
+    if (count != 3 && !https) {
+        std::fputs("usage: standin FOLDER SERVICES [https]\n", stderr);
         return 2;
     }
     testing::StandIn server;
+    if (https) server.speak_https();
     server.serve_folder("/", arguments[1]);
     // Services whose documents are made up rather than stored: one function each, in a file of its own, called here.
     testing::GameServices game(server);

@@ -83,6 +83,7 @@ export async function startDesktop(t, { services = {}, files = {}, manager = fal
       XDG_RUNTIME_DIR: runtime,
       VORNICK_SERVICES: path.join(home, 'services.json'),
       NO_AT_BRIDGE: '1',
+      ...(services.certificate && { SSL_CERT_FILE: services.certificate }),
       ...env,
     },
     log: () => fs.readFileSync(log, 'utf8'),
@@ -137,11 +138,14 @@ export async function startDesktop(t, { services = {}, files = {}, manager = fal
   return desktop
 }
 
-/** Starts the stand-in for the remote services and answers its addresses, for the option `services`. */
-export async function startServices(t) {
+/**
+ * Starts the stand-in for the remote services and answers its addresses, for the option `services`. With `https` they
+ * are spoken to as the real ones are, by HTTP/2.
+ */
+export async function startServices(t, { https = false } = {}) {
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'vornick-services-'))
   const services = path.join(folder, 'services.json')
-  const server = spawn(path.join(path.dirname(binary), '../testing/standin'), [folder, services], { stdio: ['pipe', 'pipe', 'inherit'] })
+  const server = spawn(path.join(path.dirname(binary), '../testing/standin'), [folder, services, ...(https ? ['https'] : [])], { stdio: ['pipe', 'pipe', 'inherit'] })
   t.after(async () => {
     server.stdin.end()
     if (server.exitCode === null) await once(server, 'exit')
@@ -149,6 +153,14 @@ export async function startServices(t) {
   })
   await once(server.stdout, 'data')
   return JSON.parse(fs.readFileSync(services, 'utf8'))
+}
+
+/**
+ * Lets what the stand-in answers at a path, or with "*" at all that begin so, come late { delay: 5000 }, in part
+ * { cut_at: 100 }, or never { hang: true }. {} ends it.
+ */
+export async function disturb(services, path, trouble) {
+  await fetch(`${services['stand-in']}/disturb`, { method: 'POST', body: JSON.stringify({ path, ...trouble }) })
 }
 
 let ports = process.pid * 16

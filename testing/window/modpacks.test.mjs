@@ -6,7 +6,7 @@ import fs from 'node:fs'
 import http from 'node:http'
 import path from 'node:path'
 import { test } from 'node:test'
-import { dropFiles, startLauncher, startServices, until } from './launcher.mjs'
+import { disturb, dropFiles, startLauncher, startServices, until } from './launcher.mjs'
 
 const stays = { JAVA_TOOL_OPTIONS: '-Dgame.stays=true -Dgame.logs=true' }
 
@@ -181,17 +181,16 @@ test('zip files of both other kinds are installed when they are dropped', async 
 
 test('a pack that is given up leaves nothing, and the next one does not wait for it', async (t) => {
   const { app, services } = await startPlaying(t)
-  const latency = (milliseconds) => fetch(`${new URL(services.modrinth).origin}/content/latency`, { method: 'POST', body: `${milliseconds}` })
   await app.use('Browse modpacks')
   await app.use('Amber Coast')
   await app.waitFor('button:not(:disabled)', 'Install latest')
-  await latency(4000)
+  await disturb(services, '/modrinth/*', { delay: 4000 })
   await app.use('Install latest')
   await app.press('\uE00C') // Escape
   await app.waitFor('[role=dialog]', 'Cancel download?')
   await app.use('Cancel')
   await app.waitUntilGone('[role=dialog]')
-  await latency(0)
+  await disturb(services, '/modrinth/*', {})
 
   await app.use('Browse modpacks')
   await app.use('Quiet Valley')
