@@ -3,21 +3,20 @@ import assert from 'node:assert/strict'
 import fs from 'node:fs'
 import path from 'node:path'
 import { test } from 'node:test'
-import { dropFiles, startLauncher, startServices } from './launcher.mjs'
+import { disturb, dropFiles, startLauncher, startServices } from './launcher.mjs'
 
 /** Starts the installation of a pack whose files take this long to come. */
 async function installSlowly(app, services, milliseconds) {
-  const latency = (time) => fetch(`${new URL(services.modrinth).origin}/content/latency`, { method: 'POST', body: `${time}` })
   await app.use('New instance')
   await app.use('Modrinth')
   await app.use('Quiet Valley')
   await app.use('Install latest')
   await app.waitFor('button', 'Install without extras')
-  await latency(milliseconds)
+  await disturb(services, '/modrinth/*', { delay: milliseconds })
   await app.use('Install without extras')
   await app.waitFor('main h1', 'Quiet Valley')
   await app.waitFor('main [role=status]', 'Installing modpack')
-  await latency(0)
+  await disturb(services, '/modrinth/*', {})
 }
 
 async function start(t, options = {}) {
