@@ -39,13 +39,13 @@ struct Known {
 };
 
 std::mutex mutex;
-std::map<std::pair<base::DigestKind, fs::path>, Known> all_known;
+std::map<std::pair<base::DigestKind, std::string>, Known> all_known;
 
 }  // namespace
 
 std::string known_digest(base::DigestKind kind, const fs::path& file, const std::stop_token& stop) {
     const State state(file);
-    const std::pair key(kind, file);
+    const std::pair key(kind, file.string());
     {
         const std::lock_guard lock(mutex);
         const auto known = all_known.find(key);

@@ -41,9 +41,8 @@ std::vector<Entry> entries_of(const fs::path& folder, const std::string& path, c
         std::string name = entry->path().filename().string();
         if (is_clutter(name)) continue;
         std::error_code gone;
-        const fs::file_type type = entry->symlink_status(gone).type();
-        const bool is_folder = type == fs::file_type::directory;
-        if (!is_folder && type != fs::file_type::regular) continue;
+        const bool is_folder = entry->is_directory(gone);
+        if (entry->is_symlink(gone) || (!is_folder && !entry->is_regular_file(gone))) continue;
         const std::uint64_t size = is_folder ? 0 : entry->file_size(gone);
         std::string shown = base::as_utf8(name), below = path.empty() ? shown : path + '/' + shown;
         if (gone || (!is_folder && (left_out.contains(below) || is_old_copy(below, entry->path())))) continue;

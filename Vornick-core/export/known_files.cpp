@@ -23,9 +23,11 @@ bool has_provider(const Signs& signs) {
     return std::ranges::any_of(by_project, [&](std::string_view kind) { return find_sign(signs, kind) != nullptr; });
 }
 
-bool same_kind(const std::string& a, const std::string& b) {
-    return packwiz::top_dir(a) == packwiz::top_dir(b) &&
-           std::filesystem::path(a).extension() == std::filesystem::path(b).extension();
+// Its top folder and its ending.
+using Kind = std::pair<std::string, std::string>;
+
+Kind kind_of(const std::string& name) {
+    return {std::string(packwiz::top_dir(name)), std::filesystem::path(name).extension()};
 }
 
 bool is_private(const KnownFile& file) { return file.left_out || file.in_doubt; }
@@ -96,29 +98,29 @@ void look_again(KnownFiles& known, const std::map<std::string, SeenFile>& seen,
         const KnownFile& file = entry.second;
         return !file.there && !file.left_out && !file.in_doubt && !file.published;
     });
-    std::multimap<std::string, std::string> by_sign;  // what may have become one of the new files
-    std::set<std::string> gone;
+    // What may have become one of the new files, or been copied to it, by its signs.
+    std::multimap<std::string, std::string> private_ones, others;
+    std::set<std::string> lost;  // private ones that are gone
     for (auto& [name, file] : known) {
         // It may have been edited first, and copied then.
         if (const auto now = seen.find(name); now != seen.end() && is_private(file))
             if (const std::string* const bytes = find_sign(now->second.signs, digest)) file.signs.push_back(*bytes);
-        for (const std::string& sign : file.signs) by_sign.emplace(sign, name);
-        if (file.there && !seen.contains(name) && !exists(name)) gone.insert(name);
+        for (const std::string& sign : file.signs) (is_private(file) ? private_ones : others).emplace(sign, name);
+        if (is_private(file) && file.there && !seen.contains(name) && !exists(name)) lost.insert(name);
     }
     // The one that a file was or is a copy of, a private one first.
     const auto earlier = [&](const std::string& name, const Signs& signs) -> const std::string* {
-        const std::string* found = nullptr;
-        for (const std::string& sign : signs) {
-            const auto [begin, end] = by_sign.equal_range(sign);
-            for (auto one = begin; one != end; ++one) {
-                const auto there = seen.find(one->second);
-                const bool has_left = there == seen.end() || !there->second.is_on;
-                if (one->second == name || !is_same(signs, known.at(one->second).signs, has_left)) continue;
-                if (is_private(known.at(one->second))) return &one->second;
-                if (!found) found = &one->second;
+        for (const auto* by_sign : {&private_ones, &others})
+            for (const std::string& sign : signs) {
+                const auto [begin, end] = by_sign->equal_range(sign);
+                for (auto one = begin; one != end; ++one) {
+                    const auto there = seen.find(one->second);
+                    const bool has_left = there == seen.end() || !there->second.is_on;
+                    if (one->second != name && is_same(signs, known.at(one->second).signs, has_left))
+                        return &one->second;
+                }
             }
-        }
-        return found;
+        return nullptr;
     };
 
     KnownFiles changed;
@@ -130,7 +132,7 @@ void look_again(KnownFiles& known, const std::map<std::string, SeenFile>& seen,
             if (const std::string* const before = earlier(name, file.signs)) {
                 now.left_out = known.at(*before).left_out;
                 now.in_doubt = known.at(*before).in_doubt;
-                gone.erase(*before);
+                lost.erase(*before);
             } else if (!has_provider(file.signs)) {
                 strangers.push_back(name);
             }
@@ -145,11 +147,10 @@ void look_again(KnownFiles& known, const std::map<std::string, SeenFile>& seen,
         changed.emplace(name, std::move(now));
     }
     const auto places = strangers.empty() ? std::map<std::string, bool>() : places_of(known);
+    std::set<Kind> lost_kinds;
+    for (const std::string& name : lost) lost_kinds.insert(kind_of(name));
     for (const std::string& name : strangers)
-        changed.at(name).in_doubt =
-            belongs_to_private(name, places) || std::ranges::any_of(gone, [&](const std::string& lost) {
-                return is_private(known.at(lost)) && same_kind(lost, name);
-            });
+        changed.at(name).in_doubt = belongs_to_private(name, places) || lost_kinds.contains(kind_of(name));
     for (auto& [name, file] : known)
         if (file.there && !seen.contains(name)) file.there = exists(name);
     for (auto& [name, file] : changed) known.insert_or_assign(name, std::move(file));
