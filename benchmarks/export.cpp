@@ -1,6 +1,6 @@
 // Exporting an instance of 300 mods of 2 MB and 5,000 settings with the provider 50 ms away, beside `zip -r` of the
-// same files; looking once more whether anything changed; the memory that a large world takes; and the tree of many
-// files.
+// same files; looking once more whether anything changed; the memory that a large world takes; the tree of many files;
+// and choosing among thousands of them.
 #include "Vornick-core/export/export.h"
 
 #include "Vornick-core/content/user_content.h"
@@ -22,7 +22,7 @@ namespace {
 namespace fs = std::filesystem;
 using namespace Vornick_core;
 
-constexpr int mods = 300, settings = 5000, many = 50'000;
+constexpr int mods = 300, settings = 5000, many = 50'000, loose = 8000;
 constexpr std::uintmax_t world_size = std::uintmax_t(5) << 30;
 const std::string id = "a";
 
@@ -115,6 +115,41 @@ void tree(const fs::path& folder) {
                 static_cast<double>(size) / 1e6);
 }
 
+// The list opens after its files were replaced by others, as unpacked resource packs are; then a folder is unticked and
+// ticked again.
+void choose(const fs::path& folder) {
+    Launcher launcher(folder);
+    launcher.instances.create({.id = "loose", .name = "Loose"});
+    const fs::path scripts = launcher.paths.instance_game_dir("loose") / "scripts";
+    const auto put = [&](const std::string& name, int count) {
+        for (int i = 0; i < count; ++i)
+            write(scripts / name / std::to_string(i / 500) / std::to_string(i), name + std::to_string(i));
+    };
+    const auto change = [&](const SetupChanges& changes) { change_saved_setup(launcher, "loose", "share", changes); };
+    put("old", loose);
+    put("private", 1);
+    change({.unticked = {"scripts/private/0/0"}});
+    double open = not_measured, untick = not_measured, tick = not_measured;
+    for (int round = 0; round < 3; ++round) {
+        fs::remove_all(scripts / (round % 2 ? "new" : "old"));
+        put(round % 2 ? "old" : "new", loose);
+        time(open, [&] { change({}); });
+    }
+    put("more", 15'000 - loose);
+    change({});
+    std::vector<std::string> all;
+    for (const auto& entry : fs::recursive_directory_iterator(scripts))
+        if (entry.is_regular_file()) all.push_back(fs::relative(entry.path(), scripts.parent_path()));
+    for (int round = 0; round < 3; ++round) {
+        time(untick, [&] { change({.unticked = all}); });
+        time(tick, [&] { change({.ticked = all}); });
+    }
+    std::printf(
+        "export-choice %.0f ms to open (%d loose files are others now), %.0f ms to untick %zu files, %.0f ms to tick "
+        "them again\n",
+        open * 1000, loose, untick * 1000, all.size(), tick * 1000);
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -163,4 +198,5 @@ int main(int count, char** arguments) {
     server.kill();
     server.wait();
     tree(folder.path());
+    choose(folder.path());
 }

@@ -1,5 +1,7 @@
 #include "Vornick-core/export/export_tree.h"
 
+#include "base/threads.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -24,8 +26,22 @@ json::Fields ExportTreeMod::json_fields() {
 json::Fields ExportTree::json_fields() {
     static constexpr json::Field fields[] = {json::required<&ExportTree::mods>("mods"),
                                              json::required<&ExportTree::files>("files"),
-                                             json::required<&ExportTree::selection>("selection")};
+                                             json::required<&ExportTree::setup>("setup")};
     return {"ExportTree", fields};
+}
+
+json::Fields SetupChanges::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::optional<&SetupChanges::ticked>("ticked"),
+        json::optional<&SetupChanges::unticked>("unticked"),
+        json::optional<&SetupChanges::optional>("optional"),
+        json::optional<&SetupChanges::flavor_groups>("flavor_groups"),
+        json::optional<&SetupChanges::flavor_assignments>("flavor_assignments"),
+        json::optional<&SetupChanges::unsup>("unsup"),
+        json::optional<&SetupChanges::sign>("sign"),
+        json::optional<&SetupChanges::sign_format>("sign_format"),
+    };
+    return {"SetupChanges", fields};
 }
 
 namespace {
@@ -41,20 +57,14 @@ void mark(std::vector<ExportNode>& nodes, const Parts& parts) {
     }
 }
 
-}  // namespace
-
-ExportTree export_tree(const Launcher& launcher, const std::string& instance_id, const std::string& config_id) {
-    const std::vector<ExportConfig> configs = export_configs(launcher.paths, instance_id);
-    const auto config = std::ranges::find(configs, config_id, &ExportConfig::id);
-    const ExportSelection selection =
-        config == configs.end() ? first_selection(launcher, instance_id, config_id) : config->selection;
-    Offer offer = offered_files(launcher, instance_id, selection);
-    const PackChoice choice = offer.choice(selection);
+ExportTree tree_of(const Launcher& launcher, const std::string& instance_id, Offer offer, ExportConfig setup) {
+    const PackChoice choice = offer.choice(std::move(setup.selection));
     Parts parts;
     for (const OfferedFile& file : offer.files) parts.emplace(file.found.path, choice.part(file));
 
+    setup.selection = choice.selection();
     ExportTree tree{.files = file_tree(launcher.paths.instance_game_dir(instance_id), files_of_content(offer.content)),
-                    .selection = choice.selection()};
+                    .setup = std::move(setup)};
     mark(tree.files, parts);
     for (InstalledMod& mod : offer.content)
         if (const auto provider = mod.provider()) {
@@ -64,6 +74,63 @@ ExportTree export_tree(const Launcher& launcher, const std::string& instance_id,
                                  mod.enabled, mod.enabled && part != parts.end() ? part->second : PackPart::left_out});
         }
     return tree;
+}
+
+void apply(const SetupChanges& changes, const Offer& offer, ExportConfig& setup) {
+    const auto set = [](const auto& change, auto& field) {
+        if (change) field = *change;
+    };
+    set(changes.optional, setup.selection.optional);
+    set(changes.flavor_groups, setup.selection.flavor_groups);
+    set(changes.flavor_assignments, setup.selection.flavor_assignments);
+    set(changes.unsup, setup.unsup);
+    set(changes.sign, setup.sign);
+    set(changes.sign_format, setup.sign_format);
+    setup.selection = offer.changed(std::move(setup.selection), changes.ticked, changes.unticked);
+}
+
+std::optional<ExportConfig> saved_setup(const Launcher& launcher, const std::string& instance_id,
+                                        const std::string& config_id) {
+    std::vector<ExportConfig> configs = export_configs(launcher.paths, instance_id);
+    const auto config = std::ranges::find(configs, config_id, &ExportConfig::id);
+    return config == configs.end() ? std::nullopt : std::optional(std::move(*config));
+}
+
+Offer look_for(const Launcher& launcher, const std::string& instance_id, const ExportConfig& setup,
+               const SetupChanges& changes) {
+    ExportSelection wanted{.files = setup.selection.files};
+    wanted.files.insert(wanted.files.end(), changes.ticked.begin(), changes.ticked.end());
+    return offered_files(launcher, instance_id, wanted);
+}
+
+}  // namespace
+
+ExportTree export_tree(const Launcher& launcher, const std::string& instance_id, const std::string& config_id) {
+    if (auto saved = saved_setup(launcher, instance_id, config_id))
+        return change_setup(launcher, instance_id, std::move(*saved), {});
+    ExportConfig first = first_setup(launcher, instance_id, config_id);
+    Offer offer = look_for(launcher, instance_id, first, {});
+    apply({}, offer, first);
+    return tree_of(launcher, instance_id, std::move(offer), std::move(first));
+}
+
+ExportTree change_setup(const Launcher& launcher, const std::string& instance_id, ExportConfig setup,
+                        const SetupChanges& changes) {
+    Offer offer = look_for(launcher, instance_id, setup, changes);
+    if (changes != SetupChanges()) apply(changes, offer, setup);
+    return tree_of(launcher, instance_id, std::move(offer), std::move(setup));
+}
+
+ExportTree change_saved_setup(const Launcher& launcher, const std::string& instance_id, const std::string& config_id,
+                              const SetupChanges& changes) {
+    if (changes == SetupChanges()) return export_tree(launcher, instance_id, config_id);
+    const base::Turn turn("setups of " + launcher.paths.instance_dir(instance_id).string(), {});
+    const ExportConfig first = first_setup(launcher, instance_id, config_id);
+    Offer offer = look_for(launcher, instance_id, first, changes);
+    ExportConfig setup = saved_setup(launcher, instance_id, config_id).value_or(first);  // as the look has left it
+    apply(changes, offer, setup);
+    setup = save_choice(launcher, instance_id, offer, std::move(setup), changes.ticked);
+    return tree_of(launcher, instance_id, std::move(offer), std::move(setup));
 }
 
 }  // namespace Vornick_core

@@ -1,11 +1,10 @@
 #include "Vornick-core/export/pack_choice.h"
 
-#include "Vornick-core/error.h"
 #include "Vornick-core/export/file_digest.h"
+#include "Vornick-core/export/present_names.h"
+#include "Vornick-core/export/selection_lists.h"
 #include "Vornick-core/record_file.h"
-#include "packwiz/content_kinds.h"
 #include "packwiz/format/address.h"
-#include "packwiz/sync/mod_ids.h"
 #include "packwiz/sync/pack_files.h"
 
 #include <algorithm>
@@ -17,136 +16,14 @@ namespace {
 
 using Configs = std::vector<ExportConfig>;
 
-constexpr std::uint64_t most_to_digest = 1 << 20;  // of files that are no content, such as worlds
-constexpr std::uint64_t least_to_tell = 3;         // "{}" is in many files
-
 bool is_usual(const std::string& name) {
     return std::ranges::find(usual_folders, packwiz::top_dir(name)) != std::end(usual_folders);
 }
 
-void add(std::vector<std::string>& list, const std::string& name) {
-    if (std::ranges::find(list, name) == list.end()) list.push_back(name);
-}
-
 // For good, whatever else the selection takes.
-void name_file(ExportSelection& selection, const OfferedFile& file) {
-    add(file.has_provider() ? selection.mods : selection.files, file.name);
-    if (file.has_provider()) add(selection.known_mods, file.name);
-}
-
-std::set<std::string> named_in(const ExportSelection& selection) {
-    std::set<std::string> out(selection.mods.begin(), selection.mods.end());
-    for (const auto* list : {&selection.known_mods, &selection.files}) out.insert(list->begin(), list->end());
-    for (const auto& [path, spec] : selection.optional) out.insert(path);
-    for (const auto& [path, flavors] : selection.flavor_assignments) out.insert(path);
-    return out;
-}
-
-// What is said of `old` holds for `now` as well.
-void say_the_same(ExportSelection& selection, const std::string& old, const std::string& now) {
-    for (auto* list : {&selection.mods, &selection.known_mods, &selection.files})
-        if (std::ranges::find(*list, old) != list->end()) add(*list, now);
-    const auto copy = [&](auto& map) {
-        if (const auto found = map.find(old); found != map.end()) map.emplace(now, found->second);
-    };
-    copy(selection.optional);
-    copy(selection.flavor_assignments);
-}
-
-ExportSelection with_present_names(ExportSelection selection, const std::vector<OfferedFile>& files,
-                                   const KnownFiles& known) {
-    const std::set<std::string> named = named_in(selection);
-    PathSet on, there;
-    for (const OfferedFile& file : files) (file.is_on ? on : there).insert(file.name);
-    const auto signs_of = [&](const std::string& name) {
-        const auto found = known.find(name);
-        return found == known.end() ? Signs{name_sign(name)} : found->second.signs;
-    };
-    std::multimap<std::string, std::string> gone;  // names by signs
-    for (const std::string& name : named)
-        if (!on.contains(name))
-            for (const std::string& sign : signs_of(name))
-                if (!sign.empty() && (!there.contains(name) || !sign.starts_with("sha256:"))) gone.emplace(sign, name);
-    if (gone.empty()) return selection;
-    const auto is_chosen = [&](const std::string& name) {
-        return std::ranges::count(selection.mods, name) + std::ranges::count(selection.files, name) > 0;
-    };
-    std::vector<std::pair<std::string, std::string>> renamed;
-    for (const OfferedFile& file : files) {
-        if (!file.is_on || named.contains(file.name)) continue;
-        const Signs signs = signs_of(file.name);
-        // Different mods may have names that begin alike: these tell nothing about a file whose state is on record.
-        const auto record = known.find(file.name);
-        const bool by_name =
-            record == known.end() || !(record->second.left_out || record->second.in_doubt || record->second.published);
-        const std::string* before = nullptr;
-        for (const std::string& sign : signs) {
-            const auto [begin, end] = gone.equal_range(sign);
-            for (auto one = begin; one != end; ++one)
-                if (is_same(signs, signs_of(one->second), by_name) && (!before || !is_chosen(one->second)))
-                    before = &one->second;
-            if (before) break;
-        }
-        if (before) renamed.emplace_back(*before, file.name);
-    }
-    for (const auto& [old, now] : renamed) say_the_same(selection, old, now);
-    return selection;
-}
-
-// As list_mods(), which takes mods for unknown files when the player's list is damaged: a pack would carry them all.
-// Throws ModpackError then.
-std::vector<InstalledMod> content_for_pack(const Launcher& launcher, const std::string& instance_id) {
-    const fs::path list = launcher.paths.user_content(instance_id);
-    try {
-        read_record<UserContent>(list);
-    } catch (const SerializationError&) {
-        throw ModpackError(
-            "the list of the mods that you added to this instance is damaged, so that it is not known "
-            "where they come from. Delete " +
-            list.string() + " to have their files in the pack itself");
-    }
-    return list_mods(launcher, instance_id);
-}
-
-std::vector<OfferedFile> find_files(const fs::path& game_folder, const std::vector<InstalledMod>& installed,
-                                    std::vector<std::string> chosen) {
-    std::vector<OfferedFile> out;
-    std::map<std::string, InstalledMod> local;
-    for (const InstalledMod& mod : installed) {
-        if (!mod.enabled) continue;
-        if (mod.provider()) out.push_back({mod.path, {mod.path, game_folder / mod.path}, mod});
-        else local.emplace(mod.path, mod);
-    }
-    for (const std::string_view folder : usual_folders) chosen.emplace_back(folder);
-    for (FoundFile& file : chosen_files(game_folder, files_of_content(installed), chosen)) {
-        OfferedFile one{std::string(packwiz::when_on(file.path)), std::move(file)};
-        one.is_on = one.name == one.found.path;
-        if (const auto mod = local.find(one.name); one.is_on && mod != local.end()) one.mod = mod->second;
-        out.push_back(std::move(one));
-    }
-    return out;
-}
-
-SeenFile see(const OfferedFile& file, const KnownFiles& known) {
-    SeenFile out{.is_on = file.is_on};
-    const auto add = [&](std::string sign) {
-        if (!sign.empty()) out.signs.push_back(std::move(sign));
-    };
-    if (file.has_provider() && file.mod->project_id) add(file.mod->source + ':' + *file.mod->project_id);
-    if (const auto before = known.find(file.name); before != known.end()) {
-        for (const std::string& sign : before->second.signs)
-            if (sign.starts_with("id:")) add(sign);
-    } else if (file.name.ends_with(".jar") && packwiz::top_dir(file.name) == "mods") {
-        for (const std::string& id : packwiz::mod_ids(file.found.file)) add("id:" + id);
-    }
-    const bool is_content = packwiz::is_content_folder(packwiz::top_dir(file.name));
-    if (!file.has_provider() && file.found.size >= least_to_tell && (is_content || file.found.size <= most_to_digest)) {
-        try {
-            add("sha256:" + known_digest(base::DigestKind::sha256, file.found.file));
-        } catch (const base::FileError&) {}  // whoever needs it will say so
-    }
-    add(name_sign(file.name));
-    return out;
+void name_file(SelectionLists& lists, const OfferedFile& file) {
+    (file.has_provider() ? lists.mods : lists.files).add(file.name);
+    if (file.has_provider()) lists.known_mods.add(file.name);
 }
 
 // What the shared pack's choice leaves out stays private in others, too; those that have it already say so by name. Any
@@ -162,8 +39,9 @@ void keep_private(Offer& offer, Configs& all, const ExportConfig& said, bool is_
     for (ExportConfig& config : all) {
         if (config.id == said.id) continue;
         const PackChoice other = offer.choice(config.selection);
+        SelectionLists lists(config.selection);
         for (const OfferedFile* file : left_out)
-            if (other.part(*file) == PackPart::included && !other.names(*file)) name_file(config.selection, *file);
+            if (other.part(*file) == PackPart::included && !other.names(*file)) name_file(lists, *file);
     }
     for (const OfferedFile* file : left_out) {
         KnownFile& known = offer.known[file->name];
@@ -171,13 +49,54 @@ void keep_private(Offer& offer, Configs& all, const ExportConfig& said, bool is_
     }
 }
 
-// Only what differs from `before` is written: others may have changed the rest meanwhile.
-void save_known(const Launcher& launcher, const std::string& instance_id, const KnownFiles& before,
-                const KnownFiles& files) {
+// What the player ticked for a shared pack is private no longer, nor is what it was called before.
+void make_public(Offer& offer, ExportSelection& selection, const PathSet& ticked) {
+    std::multimap<std::string, std::string> gone;  // names by signs
+    for (const auto& [name, file] : offer.known)
+        if (!file.there)
+            for (const std::string& sign : file.signs) gone.emplace(sign, name);
+    PathSet former;
+    for (const OfferedFile& file : offer.files) {
+        KnownFile& known = offer.known[file.name];
+        if (!ticked.contains(file.found.path) || !(known.left_out || known.in_doubt)) continue;
+        known.left_out = known.in_doubt = false;
+        for (const std::string& sign : known.signs) {
+            const auto [begin, end] = gone.equal_range(sign);
+            for (auto one = begin; one != end;) {
+                KnownFile& old = offer.known.at(one->second);
+                if (!is_same(old.signs, known.signs, true)) {
+                    ++one;
+                    continue;
+                }
+                old.left_out = old.in_doubt = false;
+                former.insert(one->second);
+                one = gone.erase(one);
+            }
+        }
+    }
+    std::erase_if(selection.known_mods, [&](const std::string& name) { return former.contains(name); });
+}
+
+// For whoever changes what is known of an instance's files.
+base::Turn files_turn(const Launcher& launcher, const std::string& instance_id) {
+    return {"files of " + launcher.paths.instance_dir(instance_id).string(), {}};
+}
+
+// Only what differs from `before` is written: others may have changed the rest meanwhile. Needs the files_turn.
+void write_known(const Launcher& launcher, const std::string& instance_id, const KnownFiles& before,
+                 const KnownFiles& files) {
     change_record<KnownFiles>(launcher.paths.known_files(instance_id), [&](KnownFiles& now) {
+        for (const auto& [name, file] : before)
+            if (!files.contains(name)) now.erase(name);
         for (const auto& [name, file] : files)
             if (const auto old = before.find(name); old == before.end() || old->second != file) now[name] = file;
     });
+}
+
+void save_known(const Launcher& launcher, const std::string& instance_id, const KnownFiles& before,
+                const KnownFiles& files) {
+    const base::Turn turn = files_turn(launcher, instance_id);
+    if (files != before) write_known(launcher, instance_id, before, files);
 }
 
 void save_selections(const Launcher& launcher, const std::string& instance_id, const Configs& before,
@@ -230,6 +149,11 @@ PackPart PackChoice::part(const OfferedFile& file) const {
     return is_taken || is_known_as(&KnownFile::published) ? PackPart::in_doubt : PackPart::left_out;
 }
 
+bool Offer::is_private(const OfferedFile& file) const {
+    const auto record = known.find(file.name);
+    return record != known.end() && (record->second.left_out || record->second.in_doubt);
+}
+
 PackChoice Offer::choice(ExportSelection selection) const {
     for (auto* list : {&selection.mods, &selection.files, &selection.known_mods})
         std::erase_if(*list, [&](const std::string& name) { return replaced.contains(name); });
@@ -238,6 +162,7 @@ PackChoice Offer::choice(ExportSelection selection) const {
 
 Offer offered_files(const Launcher& launcher, const std::string& instance_id, const ExportSelection& selection) {
     return with_io_errors([&] {
+        const base::Turn turn = files_turn(launcher, instance_id);
         const Configs saved = export_configs(launcher.paths, instance_id);
         std::vector<std::string> chosen = selection.files;
         for (const ExportConfig& config : saved)
@@ -246,31 +171,31 @@ Offer offered_files(const Launcher& launcher, const std::string& instance_id, co
                        game_folder = launcher.paths.instance_game_dir(instance_id);
         bool is_first = !fs::exists(record), is_damaged = false;
         Offer out{.content = content_for_pack(launcher, instance_id)};
+        KnownFiles before;
         try {
-            out.known = read_record<KnownFiles>(record);
+            before = read_record<KnownFiles>(record);
         } catch (const SerializationError&) { is_first = is_damaged = true; }
         out.files = find_files(game_folder, out.content, std::move(chosen));
         std::map<std::string, SeenFile> seen;
-        for (const OfferedFile& file : out.files) seen.emplace(file.name, see(file, out.known));
-        out.known = change_record<KnownFiles>(record, [&](KnownFiles& known) {
-            const KnownFiles before = known;
-            look_again(known, seen, [&](const std::string& name) {
-                return fs::exists(game_folder / name) || fs::exists(game_folder / packwiz::when_off(name));
-            });
-            for (const auto& [name, file] : before)
-                if (!file.in_doubt && known.contains(name) && known.at(name).in_doubt) out.replaced.insert(name);
-            if (is_damaged)  // nobody knows what was private
-                for (auto& [name, file] : known) file.in_doubt = true;
-            return known;
+        for (const OfferedFile& file : out.files) seen.emplace(file.name, see(file, before));
+        out.known = before;
+        look_again(out.known, seen, [&](const std::string& name) {
+            return fs::exists(game_folder / name) || fs::exists(game_folder / packwiz::when_off(name));
         });
+        for (const auto& [name, file] : before)
+            if (const auto now = out.known.find(name); now != out.known.end() && !file.in_doubt && now->second.in_doubt)
+                out.replaced.insert(name);
+        if (is_damaged)  // nobody knows what was private
+            for (auto& [name, file] : out.known) file.in_doubt = true;
+        if (is_damaged || out.known != before) write_known(launcher, instance_id, before, out.known);
         if (saved.empty()) return out;
         Configs configs = saved;
         for (ExportConfig& config : configs) config.selection = out.choice(config.selection).selection();
         if (is_first) {  // older launchers left it to the choices
             const std::string shared = shared_setup(launcher.instances.get(instance_id));
-            const KnownFiles before = out.known;
+            before = out.known;
             for (const ExportConfig& config : Configs(configs)) keep_private(out, configs, config, config.id == shared);
-            save_known(launcher, instance_id, before, out.known);
+            write_known(launcher, instance_id, before, out.known);
         }
         save_selections(launcher, instance_id, saved, configs);
         return out;
@@ -282,50 +207,41 @@ void forget_export_config(const Launcher& launcher, const std::string& instance_
     delete_export_config(launcher.paths, instance_id, config_id);
 }
 
-PathSet files_of_content(const std::vector<InstalledMod>& mods) {
-    PathSet out;
-    for (const InstalledMod& mod : mods)
-        if (mod.provider()) out.insert(mod.enabled ? mod.path : packwiz::when_off(mod.path));
-    return out;
-}
-
 std::string shared_setup(const Instance& instance) {
     return instance.share ? instance.share->config_id : std::string(first_share_config);
 }
 
 ExportSelection default_selection(const Launcher& launcher, const std::string& instance_id) {
-    const std::vector<std::string> usual(std::begin(usual_folders), std::end(usual_folders));
-    return export_selection(launcher, instance_id, {.files = usual}, {}, {});
+    const ExportSelection usual = first_setup(launcher, instance_id, "").selection;
+    return offered_files(launcher, instance_id, usual).changed(usual, {}, {});
 }
 
-ExportSelection first_selection(const Launcher& launcher, const std::string& instance_id,
-                                const std::string& config_id) {
-    ExportSelection usual = default_selection(launcher, instance_id);
-    const std::optional<PackShare> share = launcher.instances.get(instance_id).share;
-    if (!share || share->config_id != config_id) return usual;
-    std::vector<std::string> published;
+ExportConfig first_setup(const Launcher& launcher, const std::string& instance_id, const std::string& config_id) {
+    const Instance instance = launcher.instances.get(instance_id);
+    ExportConfig out{.id = config_id, .name = instance.name, .pack_name = instance.name, .version = "1.0.0"};
+    out.selection.files.assign(std::begin(usual_folders), std::end(usual_folders));
+    if (config_id != shared_setup(instance)) return out;
+    out.name += " (shared)";
+    out.unsup = true;
+    if (!instance.share) return out;
     for (const auto& [name, file] : load_record<KnownFiles>(launcher.paths.known_files(instance_id)))
-        if (file.published && !file.left_out && !file.in_doubt) published.push_back(name);
-    return export_selection(launcher, instance_id, std::move(usual), published, {});
+        if (file.published && !file.left_out && !file.in_doubt) out.selection.files.push_back(name);
+    return out;
 }
 
-ExportSelection export_selection(const Launcher& launcher, const std::string& instance_id, ExportSelection shown,
-                                 const std::vector<std::string>& ticked, const std::vector<std::string>& unticked) {
+ExportSelection Offer::changed(ExportSelection shown, const std::vector<std::string>& ticked,
+                               const std::vector<std::string>& unticked) const {
     shown.files.insert(shown.files.end(), ticked.begin(), ticked.end());
-    const Offer offer = offered_files(launcher, instance_id, shown);
-    const PackChoice choice = offer.choice(std::move(shown));
+    const PackChoice choice = this->choice(std::move(shown));
     ExportSelection out = choice.selection();
-    PathSet off, known(out.known_mods.begin(), out.known_mods.end());
+    SelectionLists lists(out);
+    PathSet off;
     for (const std::string& path : unticked) off.emplace(packwiz::when_on(path));
-    for (const OfferedFile& file : offer.files) {
+    for (const OfferedFile& file : files) {
         const PackPart part = choice.part(file);
-        if (part == PackPart::left_out || off.contains(file.name)) {
-            if (known.insert(file.name).second) out.known_mods.push_back(file.name);
-        } else if (part == PackPart::included && file.has_provider()) {
-            name_file(out, file);
-        } else if (choice.names(file) && is_usual(file.name)) {
-            add(out.files, std::string(packwiz::top_dir(file.name)));
-        }
+        if (part == PackPart::left_out || off.contains(file.name)) lists.known_mods.add(file.name);
+        else if (part == PackPart::included && file.has_provider()) name_file(lists, file);
+        else if (choice.names(file) && is_usual(file.name)) lists.files.add(std::string(packwiz::top_dir(file.name)));
     }
     for (auto* list : {&out.mods, &out.files})
         std::erase_if(*list, [&](const std::string& path) { return off.contains(path); });
@@ -334,20 +250,16 @@ ExportSelection export_selection(const Launcher& launcher, const std::string& in
 
 ExportConfig save_export_config(const Launcher& launcher, const std::string& instance_id, ExportConfig config) {
     Offer offer = offered_files(launcher, instance_id, config.selection);
+    return save_choice(launcher, instance_id, offer, std::move(config), {});
+}
+
+ExportConfig save_choice(const Launcher& launcher, const std::string& instance_id, Offer& offer, ExportConfig config,
+                         const std::vector<std::string>& ticked) {
     const Configs saved = export_configs(launcher.paths, instance_id);
     Configs configs = saved;
     const KnownFiles before = offer.known;
     const bool is_shared = config.id == shared_setup(launcher.instances.get(instance_id));
-    const PackChoice choice = offer.choice(config.selection);
-    for (const OfferedFile& file : offer.files) {
-        const KnownFile known = offer.known[file.name];
-        if (!is_shared || !choice.names(file) || !(known.left_out || known.in_doubt)) continue;
-        for (auto& [name, one] : offer.known) {
-            const bool is_former = !one.there && is_same(one.signs, known.signs, true);  // name of this file
-            if (is_former) std::erase(config.selection.known_mods, name);
-            if (is_former || name == file.name) one.left_out = one.in_doubt = false;
-        }
-    }
+    if (is_shared) make_public(offer, config.selection, {ticked.begin(), ticked.end()});
     keep_private(offer, configs, config, is_shared);
     save_known(launcher, instance_id, before, offer.known);
     save_selections(launcher, instance_id, saved, configs);
@@ -365,6 +277,8 @@ ExportSelection take_over(const Launcher& launcher, const std::string& instance_
     const PackChoice mine = offer.choice(has_own ? own->selection : default_selection(launcher, instance_id)),
                      wanted(std::move(theirs), offer.files, without_secrets);
     ExportSelection out = wanted.selection();
+    SelectionLists lists(out);
+    PathSet kept;
     KnownFiles now = offer.known;
     for (const OfferedFile& file : offer.files) {
         KnownFile& known = now[file.name];
@@ -383,18 +297,20 @@ ExportSelection take_over(const Launcher& launcher, const std::string& instance_
             // Another computer took it out, or it comes in by that computer's choice alone.
             (known.published || is_usual(file.name) ? known.left_out : known.in_doubt) = true;
         } else if (has_own && was_taken && (known.left_out || !is_taken)) {
-            name_file(out, file);  // the player's own, and not published yet
+            name_file(lists, file);  // the player's own, and not published yet
             continue;
         }
         known.published = is_public;
-        if (known.left_out || known.in_doubt)
-            for (auto* list : {&out.mods, &out.files, &out.known_mods}) std::erase(*list, file.name);
+        if (known.left_out || known.in_doubt) kept.insert(file.name);
     }
+    for (auto* list : {&out.mods, &out.files, &out.known_mods})
+        std::erase_if(*list, [&](const std::string& name) { return kept.contains(name); });
     save_known(launcher, instance_id, offer.known, now);
     return out;
 }
 
 void remember_published(const Launcher& launcher, const std::string& instance_id, const PathSet& names) {
+    const base::Turn turn = files_turn(launcher, instance_id);
     change_record<KnownFiles>(launcher.paths.known_files(instance_id), [&](KnownFiles& known) {
         for (auto& [name, file] : known) {
             file.published = names.contains(name);
@@ -406,6 +322,7 @@ void remember_published(const Launcher& launcher, const std::string& instance_id
 void remember_synchronised(const Launcher& launcher, const std::string& instance_id, const PathSet& names) {
     const auto before = load_record<KnownFiles>(launcher.paths.known_files(instance_id));
     offered_files(launcher, instance_id);
+    const base::Turn turn = files_turn(launcher, instance_id);
     change_record<KnownFiles>(launcher.paths.known_files(instance_id), [&](KnownFiles& known) {
         for (auto& [name, file] : known) {
             file.published = names.contains(name);

@@ -8,27 +8,14 @@
 // - New content is in the pack, and all that comes into a chosen folder.
 #pragma once
 
-#include "Vornick-core/content/installed.h"
 #include "Vornick-core/export/export_config.h"
-#include "Vornick-core/export/file_tree.h"
-#include "Vornick-core/export/known_files.h"
-#include "Vornick-core/launcher.h"
+#include "Vornick-core/export/offered_files.h"
 
 #include <map>
-#include <optional>
 #include <string>
 #include <vector>
 
 namespace Vornick_core {
-
-struct OfferedFile {
-    std::string name;  // by which choices call it: its path when it is on
-    FoundFile found;
-    std::optional<InstalledMod> mod;  // where it is content that is on
-    bool is_on = true;
-
-    bool has_provider() const { return mod && mod->provider(); }
-};
 
 class PackChoice {
 public:
@@ -53,7 +40,12 @@ struct Offer {
     KnownFiles known;
     PathSet replaced;  // by what may be private: choices named what was there before
 
+    bool is_private(const OfferedFile&) const;  // or may be, whatever a choice says
     PackChoice choice(ExportSelection) const;
+    // What somebody chose who was shown what a selection takes, and ticked files and unticked files and folders. Into
+    // an unticked folder nothing new follows. What was in doubt and stayed ticked is still asked about.
+    ExportSelection changed(ExportSelection shown, const std::vector<std::string>& ticked,
+                            const std::vector<std::string>& unticked) const;
 };
 
 // Looks at the instance's files, for this selection and the saved ones, and brings the records of both up to date.
@@ -62,6 +54,10 @@ Offer offered_files(const Launcher&, const std::string& instance_id, const Expor
 
 // As store_export_config(), for what the player chose: what they left out stays private in later choices, too.
 ExportConfig save_export_config(const Launcher&, const std::string& instance_id, ExportConfig);
+// The same after a look at the files, which learns of it. What was ticked just now for the shared pack is private no
+// longer.
+ExportConfig save_choice(const Launcher&, const std::string& instance_id, Offer&, ExportConfig,
+                         const std::vector<std::string>& ticked);
 
 // As delete_export_config(); what it left out stays private.
 void forget_export_config(const Launcher&, const std::string& instance_id, const std::string& config_id);
@@ -69,16 +65,9 @@ void forget_export_config(const Launcher&, const std::string& instance_id, const
 // What most packs have.
 ExportSelection default_selection(const Launcher&, const std::string& instance_id);
 
-// What a setup that is not on record begins with. Where the share's own was lost, friends keep what they have.
-ExportSelection first_selection(const Launcher&, const std::string& instance_id, const std::string& config_id);
-
-// What somebody chose who was shown what a selection takes (export_tree.h), and ticked files and unticked files and
-// folders. Into an unticked folder nothing new follows. What was in doubt and stayed ticked is still asked about.
-ExportSelection export_selection(const Launcher&, const std::string& instance_id, ExportSelection shown,
-                                 const std::vector<std::string>& ticked, const std::vector<std::string>& unticked);
-
-// The files of content that a provider knows, which are not offered a second time.
-PathSet files_of_content(const std::vector<InstalledMod>&);
+// What a setup that is not on record begins with, before a look at the files. Where the share's own was lost, friends
+// keep what they have.
+ExportConfig first_setup(const Launcher&, const std::string& instance_id, const std::string& config_id);
 
 // The setup that the instance's share follows, or will follow.
 std::string shared_setup(const Instance&);

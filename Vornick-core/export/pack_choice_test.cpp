@@ -29,6 +29,12 @@ struct Choices : Exports {
         const ExportConfig saved = save_export_config(launcher, "a", {.id = "share", .selection = selection});
         forget_export_config(launcher, "a", saved.id);  // which changes nothing
     }
+    // What a selection becomes when somebody ticks and unticks some of what it takes.
+    ExportSelection changed(const ExportSelection& shown, std::vector<std::string> ticked,
+                            std::vector<std::string> unticked) {
+        return change_setup(launcher, "a", {.selection = shown}, {std::move(ticked), std::move(unticked)})
+            .setup.selection;
+    }
     void rename(const std::string& from, const std::string& to) { fs::rename(game("a") / from, game("a") / to); }
     void forget_mod(const std::string& path) {
         change_record<UserContent>(launcher.paths.user_content("a"), [&](UserContent& own) {
@@ -100,6 +106,8 @@ TEST_CASE_FIXTURE(Choices, "a private file stays so wherever it goes, and its co
     write("a", "scripts/open.zs", "private and edited again");  // over a file that is in the pack
     CHECK(pack() == "scripts/open.zs?");
     CHECK(by_name() == "");
+    const PackRequest read_before{.instance_id = "a", .selection = {.files = {"scripts/open.zs"}}, .with_doubts = true};
+    CHECK(content_of(read_before).in_doubt == std::vector<std::string>{"scripts/open.zs"});
 }
 
 TEST_CASE_FIXTURE(Choices, "what belongs to private files is asked about") {
@@ -153,7 +161,7 @@ TEST_CASE_FIXTURE(Choices, "a choice is what was ticked and unticked, and keeps 
                                 .known_mods = {lamps, maps}};
     using Names = std::vector<std::string>;
     const auto choose = [&](const Names& ticked, const Names& unticked) {
-        const ExportSelection now = export_selection(launcher, "a", shown, ticked, unticked);
+        const ExportSelection now = changed(shown, ticked, unticked);
         return fmt::format("{} | {} | {}", fmt::join(now.mods, " "), fmt::join(now.files, " "),
                            fmt::join(now.known_mods, " "));
     };
@@ -166,21 +174,47 @@ TEST_CASE_FIXTURE(Choices, "a choice is what was ticked and unticked, and keeps 
           " | " + far + " | " + known + " scripts/a.zs scripts/b.zs");
 
     write("a", "kubejs/new.js", "came while somebody unticked the empty folder");
-    CHECK(pack(export_selection(launcher, "a", shown, {}, {"kubejs"})) == "mods/lamps.jar scripts/a.zs scripts/b.zs");
+    CHECK(pack(changed(shown, {}, {"kubejs"})) == "mods/lamps.jar scripts/a.zs scripts/b.zs");
     leave_out("scripts/b.zs");
     fs::remove(game("a") / "scripts/b.zs");
     write("a", "scripts/c.zs", "it may be the private one");
     const std::string others = "kubejs/new.js mods/lamps.jar scripts/a.zs scripts/c.zs";
-    CHECK(pack(export_selection(launcher, "a", shown, {}, {})) == others + "?");  // asked about, although ticked
-    CHECK(pack(export_selection(launcher, "a", shown, {"scripts/c.zs"}, {})) == others);
+    CHECK(pack(changed(shown, {}, {})) == others + "?");  // asked about, although ticked
+    CHECK(pack(changed(shown, {"scripts/c.zs"}, {})) == others);
+}
+
+TEST_CASE_FIXTURE(Choices, "what a player changes of the shared setup is changed on record, and nothing else is") {
+    const std::string lamps = install_mod("modrinth", "lamps.jar"), maps = install_mod("modrinth", "maps.jar");
+    write("a", "scripts/a.zs", "a");
+    write("a", "config/a.toml", "a");
+    const std::string usual = pack();
+    // It came with somebody else's pack.
+    store_export_config(launcher.paths, "a", {.id = "export-1", .selection = {.files = {"logs"}}, .sign = true});
+    const auto change = [&](const SetupChanges& changes) {
+        return change_saved_setup(launcher, "a", "share", changes).setup;
+    };
+    const ExportConfig first = change({});
+    CHECK(first.name == "My Pack (shared)");
+    CHECK_FALSE(first.sign);
+    CHECK(pack(first.selection) == usual);
+    CHECK(export_configs(launcher.paths, "a").size() == 1);
+
+    // As from lists that are older than the changes before.
+    change({.unticked = {lamps}});
+    change({.ticked = {"config/a.toml"}, .optional = {{{maps, {.description = "for travellers"}}}}});
+    change({.unticked = {"scripts/a.zs", "scripts"}, .sign = true});
+    change({.ticked = {lamps}});
+    const ExportConfig saved = export_configs(launcher.paths, "a").at(1);
+    CHECK(pack(saved.selection) == "config/a.toml mods/lamps.jar mods/maps.jar");
+    CHECK(saved.selection.optional.at(maps).description == "for travellers");
+    CHECK(saved.sign);
+    CHECK(change({}) == saved);
 }
 
 TEST_CASE_FIXTURE(Choices, "what is ticked again stays in the pack under its next names, too") {
     write("a", "mods/kit1.2.jar", "one");
     const auto choose = [&](const std::vector<std::string>& ticked, const std::vector<std::string>& unticked) {
-        const ExportSelection shown = export_tree(launcher, "a", "share").selection;
-        save_export_config(launcher, "a",
-                           {.id = "share", .selection = export_selection(launcher, "a", shown, ticked, unticked)});
+        change_saved_setup(launcher, "a", "share", {ticked, unticked});
     };
     const auto shared = [&] { return pack(export_configs(launcher.paths, "a").at(0).selection); };
     choose({}, {"mods/kit1.2.jar"});

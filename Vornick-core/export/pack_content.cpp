@@ -96,7 +96,9 @@ std::vector<Candidate> candidates(const Launcher& launcher, const PackRequest& r
     for (const OfferedFile& file : offer.files) {
         const PackPart part = choice.part(file);
         if (part == PackPart::left_out) continue;
-        if (part == PackPart::in_doubt) {
+        const bool is_new = request.shown && !request.shown->contains(file.found.path);
+        // Something else may lie under a chosen name since the choice was read.
+        if (part == PackPart::in_doubt || is_new || (request.with_doubts && offer.is_private(file))) {
             out.in_doubt.push_back(file.found.path);
             if (!request.with_doubts) continue;
         }

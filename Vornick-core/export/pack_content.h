@@ -9,6 +9,7 @@
 
 #include "Vornick-core/export/export_config.h"
 #include "Vornick-core/export/export_meta.h"
+#include "Vornick-core/export/file_tree.h"
 #include "Vornick-core/launcher.h"
 #include "packwiz/writer.h"
 
@@ -27,7 +28,8 @@ struct PackRequest {
     std::optional<ExportMeta> meta = {};                  // what is missing or empty is the instance's own
     bool unsup = false;                                   // with flavours
     std::optional<std::optional<std::string>> icon = {};  // an image or none, in place of the instance's
-    bool with_doubts = false;  // also with what may be private, for the player to be asked about it
+    bool with_doubts = false;           // also with what may be private, for the player to be asked about it
+    std::optional<PathSet> shown = {};  // what the player saw ticked: all else is in doubt, such as what came since
 };
 
 struct PackContent {

@@ -90,6 +90,24 @@ TEST_CASE_FIXTURE(Authors, "what there will be is shared, also from an instance 
     CHECK(asked.empty());
 }
 
+TEST_CASE_FIXTURE(Authors, "what came after its player had looked is asked about by name, and no export has it") {
+    const Names shown = {"mods/doors.jar", "mods/lamps.jar", "scripts/lamps.zs"};
+    write("a", "scripts/diary.zs", "private");
+    PublishRequest request{.instance_id = "a", .shown = shown};
+    const auto publish = [&] { return Vornick_core::publish_pack(launcher, request, [](const auto&) {}); };
+    request.agreed_on = publish().personal;
+    CHECK(request.agreed_on == Names{"scripts/diary.zs"});
+    CHECK_FALSE(launcher.instances.get("a").share);
+    CHECK_FALSE(publish().needs_confirm);
+    CHECK(published().contains("scripts/diary.zs"));
+
+    PackRequest exported{.instance_id = "a", .selection = default_selection(launcher, "a")};
+    exported.shown.emplace(shown.begin(), shown.end());
+    const PackContent content = pack_content(launcher, exported);
+    CHECK(content.items.size() == shown.size());
+    CHECK(content.in_doubt == Names{"scripts/diary.zs"});
+}
+
 TEST_CASE_FIXTURE(Authors, "another computer goes on with all that is shared") {
     publish("a");
     const std::string pack = install_mod("modrinth", "edited.zip", "resourcepack");

@@ -258,7 +258,10 @@ struct Publisher {
         report({.stage = "start"});
         const std::string account = api.account(token, stop);
         const ExportConfig config = share_config(launcher, instance, request.config_id);
-        const PackContent content = shared_content(launcher, instance, config, Purpose::publish, stop);
+        std::optional<PathSet> shown;
+        if (request.shown) shown.emplace(request.shown->begin(), request.shown->end());
+        const PackContent content =
+            shared_content(launcher, instance, config, Purpose::publish, stop, std::move(shown));
         PublishResult question{
             .needs_confirm = true, .embedded = embedded_content(content), .personal = personal_content(content)};
         if (!agreed_on(question.embedded) || !agreed_on(question.personal)) return question;

@@ -38,6 +38,8 @@ struct PublishRequest {
     std::string config_id;                    // blank: the share's own
     GitHost host = GitHost::github;           // for the first time; later ones go where that went
     std::vector<std::string> agreed_on = {};  // the files that an earlier answer named
+    // The files that the player saw ticked, if they looked: all others are asked about.
+    std::optional<std::vector<std::string>> shown = {};
     // Even if the pack was signed with another key, and those who installed it will refuse this version and all later.
     bool replace_key = false;
     // Even if the repository has a publication that this instance knows nothing of, and friends lose what came with it.

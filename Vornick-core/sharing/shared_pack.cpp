@@ -27,21 +27,19 @@ ExportConfig share_config(const Launcher& launcher, const Instance& instance, co
     const std::vector<ExportConfig> configs = export_configs(launcher.paths, instance.id);
     if (const auto known = std::ranges::find(configs, id, &ExportConfig::id); known != configs.end()) return *known;
     if (id != own) throw ModpackError("share config not found");
-    return store_export_config(launcher.paths, instance.id,
-                               {.id = id,
-                                .name = instance.name + " (shared)",
-                                .pack_name = instance.name,
-                                .version = "1.0.0",
-                                .selection = first_selection(launcher, instance.id, id)});
+    ExportConfig first = first_setup(launcher, instance.id, id);
+    first.selection = offered_files(launcher, instance.id, first.selection).changed(first.selection, {}, {});
+    return store_export_config(launcher.paths, instance.id, std::move(first));
 }
 
 PackContent shared_content(const Launcher& launcher, const Instance& instance, const ExportConfig& config,
-                           Purpose purpose, const std::stop_token& stop) {
+                           Purpose purpose, const std::stop_token& stop, std::optional<PathSet> shown) {
     PackRequest request{.instance_id = instance.id,
                         .selection = config.selection,
                         .meta = ExportMeta{.name = config.pack_name, .author = config.author},
                         .unsup = config.unsup,
-                        .with_doubts = purpose == Purpose::publish};
+                        .with_doubts = purpose == Purpose::publish,
+                        .shown = std::move(shown)};
     // A look at the instance waits for no image: the published one counts until there is another.
     if (purpose == Purpose::compare && !has_icon_at_hand(launcher, instance))
         request.icon =

@@ -20,7 +20,9 @@ enum class Purpose {
     publish,  // with files that may be private, for the player to be asked about
     compare,
 };
-PackContent shared_content(const Launcher&, const Instance&, const ExportConfig&, Purpose, const std::stop_token&);
+// `shown`: see PackRequest.
+PackContent shared_content(const Launcher&, const Instance&, const ExportConfig&, Purpose, const std::stop_token&,
+                           std::optional<PathSet> shown = {});
 
 struct SharedPack {
     std::vector<packwiz::PackFile> files;  // without those of files_beside_pack()

@@ -654,20 +654,18 @@ struct SharingStory : Packs {
 
 // As the page does it.
 void SharingStory::tick(Author& author, const std::string& path, bool in) {
-    ExportConfig config = share_config(author.launcher, author.launcher.instances.get("a"), "");
-    const ExportTree tree = export_tree(author.launcher, "a", config.id);
-    std::vector<std::string> ticked, unticked;
-    (in ? ticked : unticked).push_back(path);
+    const std::string id = shared_setup(author.launcher.instances.get("a"));
+    SetupChanges changes;
+    (in ? changes.ticked : changes.unticked).push_back(path);
     const auto is_on = [&](const auto& self, const ExportNode& node) -> bool {
         if (!node.is_dir) return node.rel_path == path ? in : node.part != PackPart::left_out;
         bool is_used = false;
         for (const ExportNode& child : node.children) is_used |= self(self, child);
-        if (!is_used && node.part != PackPart::left_out) unticked.push_back(node.rel_path);
+        if (!is_used && node.part != PackPart::left_out) changes.unticked.push_back(node.rel_path);
         return is_used;
     };
-    for (const ExportNode& node : tree.files) is_on(is_on, node);
-    config.selection = export_selection(author.launcher, "a", tree.selection, ticked, unticked);
-    save_export_config(author.launcher, "a", config);
+    for (const ExportNode& node : export_tree(author.launcher, "a", id).files) is_on(is_on, node);
+    change_saved_setup(author.launcher, "a", id, changes);
 }
 
 }  // namespace

@@ -12,6 +12,14 @@ namespace desktop {
 
 namespace {
 
+// Tells the page that an instance has other content now, however the change ended.
+struct ChangeOfContent {
+    AppState& state;
+    const std::string& instance_id;
+
+    ~ChangeOfContent() { state.events.emit(event::content_changed, instance_id); }
+};
+
 std::vector<Vornick_core::InstalledMod> list_mods(AppState& state, const call::ListMods& args) {
     return Vornick_core::list_mods(state.launcher, args.instance_id);
 }
@@ -27,6 +35,7 @@ Vornick_core::ContentUpdates content_updates(AppState& state, const call::Conten
 }
 
 Vornick_core::InstallResult install_content(AppState& state, const call::InstallContent& args) {
+    const ChangeOfContent change{state, args.instance_id};
     return Vornick_core::install_content(state.launcher, args.instance_id,
                                          {.project_id = args.project_id,
                                           .project_type = args.project_type,
@@ -36,6 +45,7 @@ Vornick_core::InstallResult install_content(AppState& state, const call::Install
 }
 
 Vornick_core::InstallResult install_content_version(AppState& state, const call::InstallContentVersion& args) {
+    const ChangeOfContent change{state, args.instance_id};
     return Vornick_core::install_content(
         state.launcher, args.instance_id,
         {args.project_id, args.project_type, args.source, args.version_id, as_map(args.manual_mods)},
@@ -43,23 +53,28 @@ Vornick_core::InstallResult install_content_version(AppState& state, const call:
 }
 
 Vornick_core::UpdateResult update_all_content(AppState& state, const call::UpdateAllContent& args) {
+    const ChangeOfContent change{state, args.instance_id};
     return Vornick_core::update_content(state.launcher, args.instance_id, {}, {}, state.background.quitting());
 }
 
 Vornick_core::UpdateResult update_selected_content(AppState& state, const call::UpdateSelectedContent& args) {
+    const ChangeOfContent change{state, args.instance_id};
     return Vornick_core::update_content(state.launcher, args.instance_id, std::set(args.keys.begin(), args.keys.end()),
                                         as_map(args.manual_mods), state.background.quitting());
 }
 
 void set_content_enabled(AppState& state, const call::SetContentEnabled& args) {
+    const ChangeOfContent change{state, args.instance_id};
     Vornick_core::set_content_enabled(state.launcher, args.instance_id, args.path, args.enabled);
 }
 
 void remove_content(AppState& state, const call::RemoveContent& args) {
+    const ChangeOfContent change{state, args.instance_id};
     Vornick_core::remove_content(state.launcher, args.instance_id, args.path, removal(args.for_good));
 }
 
 void set_modpack_locked(AppState& state, const call::SetModpackLocked& args) {
+    const ChangeOfContent change{state, args.instance_id};
     Vornick_core::set_modpack_locked(state.launcher, args.instance_id, args.locked);
 }
 

@@ -36,8 +36,13 @@ Vornick_core::ExportTree export_tree(AppState& state, const call::ExportTree& ar
     return Vornick_core::export_tree(state.launcher, args.instance_id, args.config_id.value_or(""));
 }
 
-Vornick_core::ExportSelection export_selection(AppState& state, const call::ExportSelection& args) {
-    return Vornick_core::export_selection(state.launcher, args.instance_id, args.selection, args.ticked, args.unticked);
+Vornick_core::ExportTree change_setup(AppState& state, const call::ChangeSetup& args) {
+    return Vornick_core::change_setup(state.launcher, args.instance_id, args.setup, args.changes);
+}
+
+Vornick_core::ExportTree change_shared_setup(AppState& state, const call::ChangeSharedSetup& args) {
+    const std::string id = shared_setup(state.launcher.instances.get(args.instance_id));
+    return change_saved_setup(state.launcher, args.instance_id, id, args.changes);
 }
 
 // One pack of an instance at a time. It goes on while the instance is played.
@@ -61,12 +66,15 @@ std::string export_modpack(AppState& state, const call::ExportModpack& args) {
 
 std::string export_modpack_selected(AppState& state, const call::ExportModpackSelected& args) {
     const bool sign = args.sign.value_or(false);
+    std::optional<Vornick_core::PathSet> shown;
+    if (args.shown) shown.emplace(args.shown->begin(), args.shown->end());
     return run_export(state,
                       {.instance_id = args.instance_id,
                        .format = Vornick_core::parse_export_format(args.format),
                        .selection = args.selection,
                        .meta = args.meta,
-                       .unsup = args.unsup.value_or(false)},
+                       .unsup = args.unsup.value_or(false),
+                       .shown = std::move(shown)},
                       sign ? std::optional(Vornick_core::Signing{args.sign_format.value_or("")}) : std::nullopt);
 }
 
@@ -82,9 +90,9 @@ std::string write_export_file(AppState& state, const call::WriteExportFile& args
 }  // namespace
 
 Commands export_commands() {
-    return {unsup_public_key,        regenerate_unsup_key, list_export_configs, save_export_config,
-            delete_export_config,    export_selection,     export_tree,         export_modpack,
-            export_modpack_selected, run_export_config,    write_export_file};
+    return {unsup_public_key,  regenerate_unsup_key, list_export_configs, save_export_config, delete_export_config,
+            export_tree,       change_setup,         change_shared_setup, export_modpack,     export_modpack_selected,
+            run_export_config, write_export_file};
 }
 
 }  // namespace desktop

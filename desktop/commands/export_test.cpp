@@ -31,9 +31,11 @@ TEST_CASE_FIXTURE(Page, "the page exports an instance") {
         R"({"mods":[],"files":[{"rel_path":"mods","name":"mods","is_dir":true,"size":6,"default_selected":true,)"
         R"("part":"included","children":[{"rel_path":"mods/1.jar","name":"1.jar","is_dir":false,"size":3,)"
         R"("default_selected":true,"part":"included","children":[]},{"rel_path":"mods/2.jar","name":"2.jar",)"
-        R"("is_dir":false,"size":3,"default_selected":true,"part":"included","children":[]}]}],"selection":{"mods":[],)"
+        R"("is_dir":false,"size":3,"default_selected":true,"part":"included","children":[]}]}],"setup":{"id":"","name":"A",)"
+        R"("format":"packwiz","pack_name":"A","author":"","version":"1.0.0","selection":{"mods":[],)"
         R"("files":["mods","kubejs","scripts","shaderpacks","resourcepacks","defaultconfigs"],"known_mods":[],)"
-        R"("optional":{},"flavor_groups":[],"flavor_assignments":{}}})");
+        R"("optional":{},"flavor_groups":[],"flavor_assignments":{}},"created_at":0,"unsup":false,"sign":false,)"
+        R"("sign_format":""}})");
     CHECK(written(call("export_modpack", R"({"instanceId":"a","format":" MRPack "})")) == ".mrpack");
     CHECK(written(call("export_modpack", R"({"instanceId":"a","format":""})")) ==
           "error: modpack error: unknown export format ''");

@@ -46,6 +46,7 @@ Vornick_core::PublishResult publish_pack(AppState& state, const call::PublishPac
     Vornick_core::PublishRequest request{.instance_id = args.instance_id,
                                          .config_id = args.config_id,
                                          .host = parse_git_host(args.provider),
+                                         .shown = args.shown,
                                          .replace_key = args.replace_key.value_or(false),
                                          .replace_newer = args.replace_newer.value_or(false)};
     return change_share(state, args.instance_id, [&](const std::stop_token& stop) {

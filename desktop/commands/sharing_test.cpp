@@ -34,7 +34,7 @@ TEST_CASE_FIXTURE(TestPage, "the page connects an account, agrees to uploads, pu
     CHECK(call("share_pending_changes", id) == "false");
     CHECK(call("share_diff", id) == "[]");
     CHECK(call("share_link", id).starts_with("\"vornick://install?pack_url=http"));
-    CHECK(call("share_repo_info", id).ends_with(R"("private":false,"stargazers":3,"forks":1,"file_count":7})"));
+    CHECK(call("share_repo_info", id).ends_with(R"("private":false,"stargazers":3,"forks":1,"file_count":8})"));
     CHECK(call("set_share_params", R"({"instanceId":"a","params":{"author":"Ann"}})") == "null");
     CHECK(call("share_params", id).starts_with(R"({"author":"Ann","description":null)"));
     {

@@ -1,48 +1,23 @@
 // Packs to export and share. `state` is "ready", "live", "pending" or "unfinished"; anything else has no account yet.
 import type { Commands, Events } from '../src/native/commands'
-import type { ExportConfig, ExportNode, ExportTree, Instance, InstalledMod, PackShare, PublishResult, SharePackParams } from '../src/native/records'
+import type { Instance, InstalledMod, PackShare, PublishResult, SharePackParams } from '../src/native/records'
+import { PackChoices, setupOf, usualSelection } from './packChoices'
 
 const wait = (time: number) => new Promise(done => setTimeout(done, time))
 
-const file = (path: string, size: number, usual: boolean): ExportNode => ({
-  rel_path: path,
-  name: path.split('/').at(-1)!,
-  is_dir: false,
-  size,
-  default_selected: usual,
-  part: usual ? 'included' : 'left_out',
-  children: [],
-})
-const folder = (path: string, children: ExportNode[], usual = false): ExportNode => ({
-  ...file(path, children.reduce((sum, child) => sum + child.size, 0), usual),
-  is_dir: true,
-  children,
-})
-const files = (path: string, names: string[], usual = false) =>
-  folder(path, names.map((name, i) => file(`${path}/${name}`, 700 * (i + 1) ** 3, usual)), usual)
-
-const nothing = { mods: [], files: [], known_mods: [], optional: {}, flavor_groups: [], flavor_assignments: {} }
-
 /** The files beside the mods, with a world of as many as are asked for. */
-const tree = (mods: InstalledMod[], count: number): ExportTree => ({
-  mods: mods.filter(mod => mod.source !== 'local').map(mod => ({ ...mod, part: 'included' })),
-  selection: nothing,
-  files: [
-    folder('config', [
-      ...Array.from({ length: 30 }, (_, i) => file(`config/${['lamps', 'maps', 'signal', 'crops', 'weather'][i % 5]}-${i}.toml`, 900 + i * 71, false)),
-      files('config/quests', ['chapter-1.snbt', 'chapter-2.snbt', 'rewards.snbt']),
-    ]),
-    files('kubejs', ['recipes.js', 'tags.js'], true),
-    files('mods', ['our-own-tweaks.jar', 'borrowed-mod-1.2.jar'], true),
-    folder('saves', [
-      folder('saves/Harbour', [
-        file('saves/Harbour/level.dat', 2400, false),
-        folder('saves/Harbour/region', Array.from({ length: count }, (_, i) => file(`saves/Harbour/region/r.${i % 200}.${Math.floor(i / 200)}.mca`, 4_000_000, false))),
-      ]),
-    ]),
-    file('options.txt', 5300, false),
-  ],
-})
+const files = (count: number) =>
+  new Map<string, number>([
+    ...Array.from({ length: 30 }, (_, i) => [`config/${['lamps', 'maps', 'signal', 'crops', 'weather'][i % 5]}-${i}.toml`, 900 + i * 71] as const),
+    ...['chapter-1.snbt', 'chapter-2.snbt', 'rewards.snbt'].map((name, i) => [`config/quests/${name}`, 700 * (i + 1) ** 3] as const),
+    ['kubejs/recipes.js', 700],
+    ['kubejs/tags.js', 5600],
+    ['mods/our-own-tweaks.jar', 5600],
+    ['mods/borrowed-mod-1.2.jar', 18900],
+    ['options.txt', 5300],
+    ['saves/Harbour/level.dat', 2400],
+    ...Array.from({ length: count }, (_, i) => [`saves/Harbour/region/r.${i % 200}.${Math.floor(i / 200)}.mca`, 4_000_000] as const),
+  ])
 
 const noParams: SharePackParams = {
   author: null,
@@ -74,21 +49,6 @@ const share = (fields: Partial<PackShare> = {}): PackShare => ({
   ...fields,
 })
 
-const config = (fields: Partial<ExportConfig>): ExportConfig => ({
-  id: '',
-  name: '',
-  format: 'packwiz',
-  pack_name: 'Skyblock evenings',
-  author: 'Juniper',
-  version: '1.0.0',
-  selection: nothing,
-  created_at: 1,
-  unsup: true,
-  sign: false,
-  sign_format: 'signify',
-  ...fields,
-})
-
 interface Means {
   emit: <E extends keyof Events>(event: E, payload: Events[E]) => void
   cancelled: Set<string>
@@ -107,25 +67,22 @@ export function sharingCommands({ emit, cancelled, mods, find, state, files: cou
   if (state && state !== 'ready') find(own).share = share({ incomplete: state === 'unfinished' })
   find(own).modpack_locked = false
   let pending = state === 'pending'
-  const chosen = { ...nothing, mods: mods(own).slice(0, 20).map(mod => mod.path), files: ['kubejs'] }
-  const shared = config({ id: 'export-1', name: 'Skyblock evenings (shared)', selection: chosen })
-  let configs = [
-    ...(find(own).share ? [shared] : []),
-    ...(setups ? [config({ id: 'export-2', name: 'For the village server', format: 'modrinth', selection: chosen }), config({ id: 'export-3', name: 'Everything', selection: chosen })] : []),
-  ]
+  const content = mods(own).filter(mod => mod.source !== 'local')
+  const choices = new PackChoices(content.map(mod => ({ ...mod, part: 'included' })), files(count))
+  const mostMods = { ...usualSelection(), mods: content.slice(0, 20).map(mod => mod.path), known_mods: content.map(mod => mod.path) }
+  const setup = (id: string, name: string, format = 'packwiz') => setupOf({ id, name, format, pack_name: 'Skyblock evenings', author: 'Juniper', selection: mostMods })
+  if (find(own).share) choices.save(setup('export-1', 'Skyblock evenings (shared)'))
+  if (setups) choices.setups.push(setup('export-2', 'For the village server', 'modrinth'), setup('export-3', 'Everything'))
   const write = () => wait(1500).then(() => '/home/player/Downloads/Skyblock-evenings.zip')
   return {
-    export_tree: ({ instanceId }) => tree(mods(instanceId), count),
-    export_selection: ({ selection }) => selection,
+    export_tree: ({ configId }) => choices.tree(choices.find(configId) ?? setupOf()),
+    change_setup: ({ setup, changes }) => choices.tree(choices.changed(setup, changes)),
+    change_shared_setup: ({ instanceId, changes }) => choices.changeShared(find(instanceId).share?.config_id ?? 'share', changes),
     export_modpack_selected: write,
     run_export_config: write,
-    list_export_configs: ({ instanceId }) => (instanceId === own ? configs : []),
-    save_export_config: ({ config }) => {
-      const saved = { ...config, id: config.id || `export-${Date.now()}` }
-      configs = configs.some(({ id }) => id === saved.id) ? configs.map(one => (one.id === saved.id ? saved : one)) : [...configs, saved]
-      return saved
-    },
-    delete_export_config: ({ configId }) => void (configs = configs.filter(({ id }) => id !== configId)),
+    list_export_configs: ({ instanceId }) => (instanceId === own ? choices.setups : []),
+    save_export_config: ({ config }) => choices.save(config),
+    delete_export_config: ({ configId }) => void (choices.setups = choices.setups.filter(({ id }) => id !== configId)),
     unsup_public_key: ({ format }) => `${format} RWTk3vVJbW9bYXNlNjQgb2YgYSBwdWJsaWMga2V5IHRleHQgaGVyZQ`,
     regenerate_unsup_key: ({ format }) => `${format} RWQnew`,
 
@@ -138,14 +95,14 @@ export function sharingCommands({ emit, cancelled, mods, find, state, files: cou
       return 'juniper'
     },
     forge_disconnect: ({ provider }) => void accounts.delete(provider),
-    publish_pack: async ({ instanceId, configId, confirmEmbedded }) => {
+    publish_pack: async ({ instanceId, confirmEmbedded }) => {
       if (!confirmEmbedded) return { ...unpublished, needs_confirm: true, embedded: ['mods/our-own-tweaks.jar', 'mods/borrowed-mod-1.2.jar'], personal: ['saves/Skyblock'] }
       for (const stage of ['start', 'writing', 'commit', 'ref']) {
         emit('publish://progress', { stage, file: '', done_bytes: 48_000_000, total_bytes: 48_000_000 })
         await wait(900)
         if (cancelled.delete(instanceId)) return unpublished
       }
-      const published = { config_id: configId, last_published: new Date().toISOString() }
+      const published = { config_id: find(instanceId).share?.config_id ?? 'share', last_published: new Date().toISOString() }
       find(instanceId).share = { ...(find(instanceId).share ?? share({ published_version: '1.0.0' })), incomplete: false, ...published }
       pending = false
       return { ...unpublished, share: find(instanceId).share }

@@ -3,7 +3,7 @@ import assert from 'node:assert/strict'
 import fs from 'node:fs'
 import path from 'node:path'
 import { test } from 'node:test'
-import { startLauncher, startServices, until } from './launcher.mjs'
+import { findControl, startLauncher, startServices, until } from './launcher.mjs'
 
 const token = 'stand-in-git-token' // the one that the stand-in's Git hosts take
 
@@ -229,4 +229,89 @@ test('what a friend chose of a shared pack holds through its updates', async (t)
   await publish({ rain: 2, fog: 2 }, ['gears', 'rain', 'fog'], 'Radiant')
   assert.deepEqual(await update(), ['gears-1.0.jar', 'glow-1.0.jar', 'rain-2.0.jar'], 'the light has another name')
   await friend.screenshot('share-choices-kept.png')
+})
+
+test('what shows as ticked is what friends get, also while the launcher answers slowly', async (t) => {
+  const services = await startServices(t)
+  const maker = await startLauncher(t, { services })
+  const id = await newInstance(maker, 'Harbour')
+  await install(maker, id, 'lamps')
+  const lamps = mods(maker, id).find((name) => name.includes('lamps'))
+  const scripts = path.join(maker.data, 'instances', id, 'minecraft/scripts')
+  fs.mkdirSync(scripts, { recursive: true })
+  for (const name of ['ferry.zs', 'diary.zs']) fs.writeFileSync(path.join(scripts, name), name)
+  const diary = 'scripts/diary.zs'
+
+  /** Holds the lists back that the launcher answers, until they may come. */
+  const holdLists = () =>
+    maker.inPage(() => {
+      const { native } = window.webkit.messageHandlers
+      const post = (window.post ??= native.postMessage.bind(native))
+      const held = new Promise((done) => (window.letListsCome = done))
+      window.native_ = native // else the change would be gone with it
+      native.postMessage = (message) => (message[0] === 'change_shared_setup' ? post(message).finally(() => held) : post(message))
+    })
+  const letListsCome = () => maker.inPage(() => window.letListsCome())
+  /** Clicks a file's box, if asked to, and answers whether it is ticked then; null when it does not show. */
+  const look = (file, click) =>
+    maker.inPage(
+      async (file, click) => {
+        const row = () => [...document.querySelectorAll('[role=gridcell]')].find((row) => row.querySelector(`[title="${file}"]`))
+        if (click && !row().closest('[inert]')) row().querySelector('[data-box]').click()
+        await new Promise((done) => setTimeout(done, 50))
+        return row() ? row().ariaSelected === 'true' : null
+      },
+      file,
+      click,
+    )
+  const listed = () => until('the list', () => maker.inPage(findControl, 'Look again for changes', false))
+  const tick = async (file) => {
+    await listed()
+    const ticked = await look(file, true)
+    await new Promise((done) => setTimeout(done, 1000)) // it is saved
+    return ticked
+  }
+  const published = async (button = 'Publish update') => {
+    const shared = async () => (await maker.call('get_instance', { id })).share
+    const before = (await shared())?.published_version
+    await maker.use(button)
+    await until('the publication', async () => (await shared())?.published_version !== before)
+    return (await fetch((await shared()).pack_url.replace('pack.toml', 'index.toml'))).text()
+  }
+
+  await connect(maker)
+  await published('Share now')
+  await maker.click('[role=dialog] [role=tab]', 'Files')
+  await maker.click('[role=gridcell]', 'scripts')
+  await until('the files', async () => (await look(diary)) !== null)
+  assert.deepEqual([await tick(diary), await tick(diary)], [false, true])
+  assert.match(await published(), /diary/)
+
+  assert.equal(await tick(diary), false)
+  assert.doesNotMatch(await published(), /diary/)
+  await holdLists()
+  await maker.use('Sync from shared copy')
+  await maker.click('[role=dialog] footer button', 'Sync from shared copy')
+  await maker.waitFor('[role=status]', 'Installed Harbour')
+  assert.equal(await look(diary, true), false, 'a list of before takes no ticks')
+  await letListsCome()
+  await listed()
+  assert.equal(await look(diary), false)
+  assert.deepEqual([await tick(diary), await tick(diary)], [true, false])
+  assert.doesNotMatch(await published(), /diary/)
+
+  // The dialog opens again before the launcher has answered.
+  await maker.click('[role=dialog] [role=tab]', 'Mods')
+  await listed()
+  await holdLists()
+  assert.equal(await look(lamps, true), false)
+  await maker.press('\uE00C')
+  await maker.waitUntilGone('[role=dialog]')
+  await maker.use('Manage sharing')
+  await maker.waitFor('[role=dialog] h3', 'Live and shareable')
+  assert.equal(await look(lamps), null, 'the list of before is gone')
+  await letListsCome()
+  await listed()
+  assert.equal(await look(lamps), false)
+  assert.doesNotMatch(await published(), /lamps/)
 })

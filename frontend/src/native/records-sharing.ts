@@ -138,7 +138,19 @@ export interface ExportNode {
 export interface ExportTree {
   mods: ExportTreeMod[]
   files: ExportNode[]
-  selection: ExportSelection
+  setup: ExportConfig
+}
+/** What the player changed of a setup since they last got its tree. */
+export interface SetupChanges {
+  /** Files, and folders of which nothing is left. */
+  ticked: string[]
+  unticked: string[]
+  optional?: Record<string, OptionalSpec>
+  flavor_groups?: FlavorGroupSpec[]
+  flavor_assignments?: Record<string, readonly string[]>
+  unsup?: boolean
+  sign?: boolean
+  sign_format?: string
 }
 
 // Worlds, servers and screenshots

@@ -3,11 +3,15 @@ import type { ExportProgress } from '../native/records'
 import { call, on } from '../native/transport'
 import { pushToast } from './toasts'
 import { clearError, showError } from './ui'
-import { useNative } from './useNative'
+import { askAgain, useNative } from './useNative'
+
+const configsKey = (instanceId: string) => `export-configs:${instanceId}`
 
 /** The saved setups for packs of an instance. One may belong to its share. */
 export const useExportConfigs = (instanceId: string) =>
-  useNative(`export-configs:${instanceId}`, () => call('list_export_configs', { instanceId }))
+  useNative(configsKey(instanceId), () => call('list_export_configs', { instanceId }))
+
+export const reloadExportConfigs = (instanceId: string) => askAgain(configsKey(instanceId))
 
 const someOf = (names: readonly string[]) => names.slice(0, 5).join(', ') + (names.length > 5 ? ', …' : '')
 

@@ -2,7 +2,8 @@ import { failureOf } from '../native/errors'
 import type { Instance } from '../native/records'
 import type { GitHost } from '../native/links'
 import { call } from '../native/transport'
-import { flushInstance, refreshInstances } from './instances'
+import { reloadExportConfigs } from './exports'
+import { findInstance, flushInstance, refreshInstances } from './instances'
 import { askAgain, useNative } from './useNative'
 
 function shareKey(instance: Instance | undefined) {
@@ -10,10 +11,16 @@ function shareKey(instance: Instance | undefined) {
   return share && !share.incomplete ? `${instance!.id}:${share.created_at}:${share.last_published}` : null
 }
 
+const pendingKey = (instance: Instance | undefined) => shareKey(instance) && `share-pending:${shareKey(instance)}`
+
 /** Whether a shared instance differs from what its friends get. */
-export function usePendingChanges(instance: Instance | undefined) {
-  const key = shareKey(instance)
-  return useNative(key && `share-pending:${key}`, () => call('share_pending_changes', { instanceId: instance!.id }))
+export const usePendingChanges = (instance: Instance | undefined) =>
+  useNative(pendingKey(instance), () => call('share_pending_changes', { instanceId: instance!.id }))
+
+/** Looks again, wherever that shows. */
+export function checkPendingChanges(instanceId: string) {
+  const key = pendingKey(findInstance(instanceId))
+  if (key) void askAgain(key)
 }
 
 /** What friends open to install a shared instance. */
@@ -26,7 +33,7 @@ export function useShareLink(instance: Instance) {
 export async function disconnectShare(instanceId: string) {
   await flushInstance(instanceId)
   await call('disconnect_share', { instanceId })
-  await refreshInstances()
+  await Promise.all([refreshInstances(), reloadExportConfigs(instanceId)])
 }
 
 const accountKey = (provider: GitHost) => `git-account:${provider}`

@@ -2,11 +2,12 @@ import { act } from 'react'
 import { expect, test } from 'vitest'
 import { instance } from '../../../dev/fixtures'
 import { stubNative } from '../../../dev/stubNative'
+import { PackChoices, setupOf } from '../../../dev/packChoices'
 import { control, enter, press, showPage } from '../../../dev/testPage'
 import type { ExportConfig } from '../../native/records'
 import { ExportDialog } from './ExportDialog'
 
-const selection = { mods: ['mods/a.jar'], files: [], known_mods: ['mods/a.jar'], optional: {}, flavor_groups: [], flavor_assignments: {} }
+const selection = { ...setupOf().selection, mods: ['mods/a.jar'], files: [], known_mods: ['mods/a.jar'] }
 const group = { id: 'light', name: 'Light', description: '', side: 'both', choices: [] }
 const saved = (fields: Partial<ExportConfig>) =>
   ({ id: 'c1', name: 'Saved', format: 'packwiz', pack_name: 'Keep', author: 'Ann', version: '2.0', selection, unsup: true, sign: true, sign_format: '', created_at: 1, ...fields }) as ExportConfig
@@ -14,24 +15,19 @@ const saved = (fields: Partial<ExportConfig>) =>
 let opened = 0
 
 async function open(...configs: ExportConfig[]) {
+  const mod = { path: 'mods/a.jar', name: 'a', filename: 'a.jar', category: 'mods', side: 'both', source: 'modrinth', project_id: 'p', version_id: 'v', enabled: true, part: 'included' as const }
+  const choices = new PackChoices([mod], new Map([['options.txt', 1]]))
   const native = stubNative({
     list_export_configs: () => configs,
-    export_tree: () => ({
-      mods: [{ path: 'mods/a.jar', name: 'a', filename: 'a.jar', category: 'mods', side: 'both', source: 'modrinth', project_id: 'p', version_id: 'v', enabled: true, part: 'included' }],
-      files: [
-        { rel_path: 'mods', name: 'mods', is_dir: true, size: 0, default_selected: true, part: 'left_out', children: [] },
-        { rel_path: 'options.txt', name: 'options.txt', is_dir: false, size: 1, default_selected: false, part: 'left_out', children: [] },
-      ],
-      selection: configs[0]?.selection ?? { ...selection, files: ['mods'] },
-    }),
+    export_tree: ({ configId }) => choices.tree(configs.find(({ id }) => id === configId) ?? setupOf()),
+    change_setup: ({ setup, changes }) => choices.tree(choices.changed(setup, changes)),
     list_mods: () => [],
-    export_selection: ({ selection }) => selection,
     export_modpack_selected: () => '/a.zip',
     reveal_path: () => null,
   })
   const castle = instance({ id: `export-${++opened}`, name: 'Castle', loader: 'neo_forge' })
   await showPage(<ExportDialog instance={castle} configId={configs[0]?.id} onClose={() => {}} />)
-  return { exported: () => native.calls('export_modpack_selected'), chosen: () => native.calls('export_selection') }
+  return { exported: () => native.calls('export_modpack_selected') }
 }
 
 test('one press makes a pack of what is switched on', async () => {
@@ -39,11 +35,11 @@ test('one press makes a pack of what is switched on', async () => {
   await enter('Version', ' ')
   await press('Export')
   const meta = { name: 'Castle', author: '', version: '1.0.0', mc_version: '1.21.1', loader: 'neoforge', loader_version: null }
-  expect(exported()).toMatchObject([{ format: 'packwiz', meta, unsup: false, sign: false, selection: { mods: ['mods/a.jar'] } }])
+  expect(exported()).toMatchObject([{ format: 'packwiz', meta, unsup: false, sign: false, shown: ['mods/a.jar'] }])
 })
 
 test('all can be chosen, and none, and only what is there is counted', async () => {
-  const { chosen } = await open(saved({ selection: { ...selection, mods: ['mods/a.jar', 'mods/gone.jar'], files: ['gone'] } }))
+  const { exported } = await open(saved({ selection: { ...selection, mods: ['mods/a.jar', 'mods/gone.jar'], files: ['gone'] } }))
   expect(document.body.textContent).toContain('1 mod and 0 other files')
   await press('Choose…')
   await press('Files 0')
@@ -51,9 +47,9 @@ test('all can be chosen, and none, and only what is there is counted', async () 
   await press('Export')
   await press('Select none')
   await press('Export')
-  expect(chosen().map(({ ticked, unticked }) => [ticked, unticked])).toEqual([
-    [['options.txt'], []],
-    [[], ['gone']],
+  expect(exported().map(({ selection, shown }) => [selection.files, shown])).toEqual([
+    [['gone', 'options.txt'], ['mods/a.jar', 'options.txt']],
+    [[], ['mods/a.jar']],
   ])
 })
 

@@ -34,8 +34,9 @@ export function ExportDialog({ instance, configId, onClose }: Props) {
   const [choosing, setChoosing] = useState(false)
   /** What waits for the player to give up what has changed. */
   const [next, setNext] = useState<{ go: () => void } | null>(null)
-  const { details, pack, configs } = setup
-  const named = details.name.trim() !== ''
+  const { details, choice, configs } = setup
+  const { isCurrent } = choice.useShown()
+  const ready = isCurrent && details.name.trim() !== ''
 
   const leave = (go: () => void) => (setup.atRisk ? setNext({ go }) : go())
   return (
@@ -62,8 +63,8 @@ export function ExportDialog({ instance, configId, onClose }: Props) {
           </div>
         ) : (
           <>
-            <SaveButton setup={setup} disabled={!named || !pack.draft} />
-            <Button variant="primary" icon={<FileArchive />} disabled={!named || !pack.draft} onClick={() => void write(setup.export)}>
+            <SaveButton setup={setup} disabled={!ready} />
+            <Button variant="primary" icon={<FileArchive />} disabled={!ready} onClick={() => void write(setup.export)}>
               {t('instanceSettings.export.modal.export')}
             </Button>
           </>
@@ -97,7 +98,8 @@ export function ExportDialog({ instance, configId, onClose }: Props) {
 /** What the pack is: enough for a file to give away. */
 function Pack({ setup, onChoose }: { setup: ExportSetup; onChoose: () => void }) {
   const t = useTranslate()
-  const { details, change, setFormat, lossesAs, pack } = setup
+  const { details, change, setFormat, lossesAs, choice } = setup
+  const { content, draft, error } = choice.useShown()
   const [wanted, setWanted] = useState<Format | null>(null)
   const { hasAuthor } = formatOf(details.format)
   const choose = (format: Format) => {
@@ -138,10 +140,10 @@ function Pack({ setup, onChoose }: { setup: ExportSetup; onChoose: () => void })
         <PackageOpen className="size-5 shrink-0 text-muted" />
         <div className="mr-auto min-w-0">
           <p className="font-medium text-fg">{t('instanceSettings.export.modal.stepFiles')}</p>
-          {pack.error !== undefined && !pack.draft ? (
-            <p role="alert" className="selectable text-xs wrap-anywhere text-danger">{sayError(pack.error)}</p>
+          {error ? (
+            <p role="alert" className="selectable text-xs wrap-anywhere text-danger">{sayError(error)}</p>
           ) : (
-            <p className="text-xs text-muted">{pack.draft ? <Amount setup={setup} /> : <Spinner className="size-3.5" />}</p>
+            <p className="text-xs text-muted">{content && draft ? packAmount(t, content, draft) : <Spinner className="size-3.5" />}</p>
           )}
         </div>
         <Button icon={<ListChecks />} onClick={onChoose}>
@@ -161,10 +163,6 @@ function Pack({ setup, onChoose }: { setup: ExportSetup; onChoose: () => void })
   )
 }
 
-function Amount({ setup: { pack } }: { setup: ExportSetup }) {
-  return packAmount(useTranslate(), pack)
-}
-
 function Content({ instanceId, setup, onBack }: { instanceId: string; setup: ExportSetup; onBack: () => void }) {
   const t = useTranslate()
   return (
@@ -175,10 +173,9 @@ function Content({ instanceId, setup, onBack }: { instanceId: string; setup: Exp
       </header>
       <PackSelectionEditor
         instanceId={instanceId}
-        pack={setup.pack}
+        choice={setup.choice}
         rich={setup.details.format === 'packwiz'}
         canRenewKey
-        onChange={setup.editContent}
       />
     </div>
   )

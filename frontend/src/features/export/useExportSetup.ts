@@ -1,10 +1,9 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { ExportConfig, Instance } from '../../native/records'
 import { call } from '../../native/transport'
 import { useExportConfigs } from '../../state/exports'
-import type { Draft } from '../../parts/pack-selection/draft'
-import { losses, withoutFlavors } from '../../parts/pack-selection/FlavorsTab'
-import { usePackDraft } from '../../parts/pack-selection/usePackDraft'
+import { losses, noFlavors } from '../../parts/pack-selection/FlavorsTab'
+import { PackChoice } from '../../parts/pack-selection/packChoice'
 import { formatOf, type Format } from './formats'
 
 /** What a pack says about itself. */
@@ -19,37 +18,52 @@ const loaderName = (loader: string) => loader.replace('_', '')
 
 /** A pack in the making: what it says and holds, and the saved setup that it comes from. */
 export function useExportSetup(instance: Instance, configId: string | undefined) {
-  const configs = useExportConfigs(instance.id)
+  const { id: instanceId } = instance
+  const configs = useExportConfigs(instanceId)
   const fresh: Details = { format: 'packwiz', name: instance.name, author: '', version: '1.0.0' }
-  const [wantedId, open] = useState<string | null>(configId ?? null)
-  const config = configs.value?.find(({ id }) => id === wantedId) ?? null
+  const [openId, setOpenId] = useState<string | null>(configId ?? null)
+  const config = configs.value?.find(({ id }) => id === openId) ?? null
   const [edited, setEdited] = useState<Partial<Details>>({})
-  const [unsup, setUnsup] = useState(false)
-  const isKnown = wantedId === null || configs.value !== undefined || configs.error !== undefined
-  const pack = usePackDraft(instance.id, { stored: isKnown ? config : undefined, unsup })
   /** Since it was saved. */
   const [changed, setChanged] = useState(false)
   /** What was typed or chosen, and is in no file yet. */
   const [atRisk, setAtRisk] = useState(false)
+  const touch = (isTouched: boolean) => {
+    setChanged(isTouched)
+    setAtRisk(isTouched)
+  }
+  /** Begins with a saved setup, or a usual pack. */
+  const begin = (configId: string | null, unsup = false) =>
+    new PackChoice(instanceId, {
+      change: async (changes, setup) => {
+        if (setup) return call('change_setup', { instanceId, setup, changes })
+        const tree = await call('export_tree', { instanceId, configId })
+        return configId ? tree : { ...tree, setup: { ...tree.setup, unsup } }
+      },
+      asks: false,
+      onEdit: () => touch(true),
+    })
+  const [choice, setChoice] = useState(() => begin(openId))
+  useEffect(() => choice.open(), [choice])
+  const { draft } = choice.useShown()
 
   const details: Details = { ...(config ? detailsOf(config) : fresh), ...edited }
   const { hasAuthor } = formatOf(details.format)
   const change = (fields: Partial<Details>) => {
     setEdited({ ...edited, ...fields })
-    setChanged(true)
-    setAtRisk(true)
+    touch(true)
   }
-  const editContent = (draft: Draft) => {
-    pack.edit(draft)
-    setChanged(true)
-    setAtRisk(true)
-  }
-  const start = (id: string | null) => {
-    open(id)
+  const start = (id: string | null, unsup?: boolean) => {
+    setOpenId(id)
     setEdited({})
-    pack.reset()
-    setChanged(false)
-    setAtRisk(false)
+    setChoice(begin(id, unsup))
+    touch(false)
+  }
+  /** Only packwiz packs have flavours and signatures. */
+  const contents = async () => {
+    const setup = await choice.settled()
+    const unsup = setup.unsup && details.format === 'packwiz'
+    return { ...setup, unsup, sign: unsup && setup.sign }
   }
   const named = {
     name: details.name.trim(),
@@ -61,52 +75,49 @@ export function useExportSetup(instance: Instance, configId: string | undefined)
     config,
     /** The setup that the instance's share publishes. */
     sharedId: instance.share?.config_id,
-    pack,
+    choice,
     details,
     changed,
     atRisk,
     change,
-    editContent,
     /** What the pack would lose as this kind. */
     lossesAs: (format: Format) => [
-      ...(format !== 'packwiz' && pack.draft ? losses(pack.draft) : []),
+      ...(format !== 'packwiz' && draft ? losses(draft) : []),
       ...(!formatOf(format).hasAuthor && named.author !== '' ? [{ key: 'lostAuthor' as const }] : []),
     ],
     setFormat(format: Format) {
       setEdited({ ...edited, format })
       setChanged(true)
-      if (format !== 'packwiz' && pack.draft?.unsup) pack.edit(withoutFlavors(pack.draft))
+      if (format !== 'packwiz' && draft?.unsup) choice.describe(() => noFlavors)
     },
     open: (id: string) => start(id),
-    startNew() {
-      start(null)
-      setUnsup(true)
-    },
-    async export() {
-      const { selection, unsup, sign, sign_format: signFormat } = await pack.chosen(details.format)
-      const { minecraft_version: mc_version, loader } = instance
-      const meta = { ...named, mc_version, loader: loaderName(loader), loader_version: null }
-      const choice = { format: details.format, selection, meta, unsup, sign, signFormat }
-      const path = await call('export_modpack_selected', { instanceId: instance.id, ...choice })
-      setAtRisk(false)
-      return path
+    startNew: () => start(null, true),
+    export: () => {
+      const shown = choice.ticked()
+      return choice.hold(async () => {
+        const { selection, unsup, sign, sign_format: signFormat } = await contents()
+        const { minecraft_version: mc_version, loader } = instance
+        const meta = { ...named, mc_version, loader: loaderName(loader), loader_version: null }
+        const path = await call('export_modpack_selected', { instanceId, format: details.format, selection, meta, unsup, sign, signFormat, shown })
+        setAtRisk(false)
+        return path
+      })
     },
     async save(name: string) {
       const { name: pack_name, ...others } = named
-      const record = { id: config?.id ?? '', name: name.trim() || pack_name, format: details.format, pack_name, ...others, created_at: 0 }
-      const saved = await call('save_export_config', { instanceId: instance.id, config: { ...record, ...(await pack.chosen(details.format)) } })
+      const about = { id: config?.id ?? '', name: name.trim() || pack_name, format: details.format, pack_name, ...others, created_at: 0 }
+      const saved = await call('save_export_config', { instanceId, config: { ...(await contents()), ...about } })
       await configs.reload()
-      open(saved.id)
+      setOpenId(saved.id)
       setEdited({})
-      setChanged(false)
-      setAtRisk(false)
+      touch(false)
     },
     async remove(id: string) {
-      await call('delete_export_config', { instanceId: instance.id, configId: id })
+      await call('delete_export_config', { instanceId, configId: id })
       if (id === config?.id) {
         setEdited(details) // what was made of it stays
-        if (pack.draft) pack.edit(pack.draft)
-        open(null)
+        touch(true)
+        setOpenId(null)
       }
       await configs.reload()
     },

@@ -4,6 +4,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { TextKey } from '../../i18n/translate'
 import type { Instance, PackShare, ShareDiffEntry } from '../../native/records'
 import { call } from '../../native/transport'
+import type { PackChoice } from '../../parts/pack-selection/packChoice'
 import { useNative } from '../../state/useNative'
 import { IconButton } from '../../ui/Button'
 import { EmptyState, LoadState } from '../../ui/states'
@@ -12,7 +13,7 @@ import { VirtualList } from '../../ui/VirtualItems'
 interface Props {
   instance: Instance
   share: PackShare
-  onBeforeAsking: () => Promise<unknown>
+  choice: PackChoice
 }
 
 const states: Record<string, { icon: LucideIcon; tone: string; label: TextKey }> = {
@@ -23,10 +24,11 @@ const states: Record<string, { icon: LucideIcon; tone: string; label: TextKey }>
 const order = Object.keys(states)
 
 /** In what the instance differs from its published version, file by file. */
-export function ChangesTab({ instance: { id: instanceId }, share, onBeforeAsking }: Props) {
+export function ChangesTab({ instance: { id: instanceId }, share, choice }: Props) {
   const t = useTranslate()
   const diff = useNative(`share-diff:${instanceId}:${share.last_published}`, async () => {
-    await onBeforeAsking().catch(() => {})
+    choice.reload() // it names what came since, which is then no surprise to whoever publishes it
+    await choice.settled().catch(() => {})
     return call('share_diff', { instanceId })
   })
   const sorted = useMemo(

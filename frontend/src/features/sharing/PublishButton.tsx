@@ -21,15 +21,16 @@ interface Props {
 
 /** Publishes, and then tells how that goes in its place. */
 export function PublishButton({ sharing, provider, size = 'md', disabled, quiet, children }: Props) {
-  const { publishing, progress, publish, cancel, pack } = sharing
+  const { publishing, progress, publish, cancel, choice } = sharing
+  const { content, isCurrent, error } = choice.useShown()
   if (publishing) return <Progress {...{ progress, provider }} onCancel={cancel} />
   return (
     <Button
       variant={quiet ? 'normal' : 'primary'}
       size={size}
       icon={<CloudUpload />}
-      disabled={disabled || (!pack.draft && pack.error !== undefined)}
-      busy={!pack.draft && pack.error === undefined}
+      disabled={disabled || !isCurrent}
+      busy={!content && !error}
       onClick={() => void publish({ confirmEmbedded: false })}
     >
       {children}

@@ -60,11 +60,11 @@ export function Published(props: Props) {
         )}
         <TabPanel id="share" tab={tab} className="min-h-0 flex-1">
           {tab === 'content' ? (
-            <PackSelectionEditor rich instanceId={instance.id} pack={sharing.pack} onChange={sharing.edit} />
+            <PackSelectionEditor rich instanceId={instance.id} choice={sharing.choice} />
           ) : tab === 'details' ? (
             <DetailsTab instance={instance} share={share} onSaved={sharing.reloadState} />
           ) : (
-            <ChangesTab instance={instance} share={share} onBeforeAsking={sharing.save} />
+            <ChangesTab instance={instance} share={share} choice={sharing.choice} />
           )}
         </TabPanel>
       </div>
@@ -89,9 +89,8 @@ function Sidebar({ instance, share, sharing, inUse, onSync, offersSync }: Props)
     }, showError)
   const disconnect = async () => {
     try {
-      await disconnectShare(instanceId)
+      await sharing.choice.hold(() => disconnectShare(instanceId))
       pushToast(t('share.disconnectedToast'), 'success')
-      await sharing.reload()
     } catch (error) {
       showError(error)
     }

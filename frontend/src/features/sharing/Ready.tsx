@@ -28,7 +28,8 @@ export function Ready({ instance, sharing, provider, onProvider, onChangeAccount
   const t = useTranslate()
   const [choosing, setChoosing] = useState(false)
   const [relinking, setRelinking] = useState(false)
-  const { pack, publishing } = sharing
+  const { choice, publishing } = sharing
+  const { content, draft } = choice.useShown()
   const forget = async () => {
     try {
       await call('forge_disconnect', { provider })
@@ -51,7 +52,7 @@ export function Ready({ instance, sharing, provider, onProvider, onChangeAccount
           <div className={publishing ? 'w-72' : ''}>{share}</div>
         </header>
         <div inert={publishing} className={`min-h-0 flex-1 ${publishing ? 'opacity-60' : ''}`}>
-          <PackSelectionEditor rich instanceId={instance.id} pack={pack} onChange={sharing.edit} />
+          <PackSelectionEditor rich instanceId={instance.id} choice={choice} />
         </div>
       </div>
     )
@@ -63,7 +64,7 @@ export function Ready({ instance, sharing, provider, onProvider, onChangeAccount
       <div className="mt-2 flex w-full flex-col items-center">{share}</div>
       <div inert={publishing} className={`flex flex-col items-center gap-4 ${publishing ? 'opacity-40' : ''}`}>
         <Button variant="quiet" icon={<ListChecks />} onClick={() => setChoosing(true)}>
-          {pack.draft ? `${packAmount(t, pack)}. ${t('instanceSettings.export.modal.choose')}` : t('share.whatToShare')}
+          {content && draft ? `${packAmount(t, content, draft)}. ${t('instanceSettings.export.modal.choose')}` : t('share.whatToShare')}
         </Button>
         <div className="mt-2 flex items-center gap-3 text-xs text-muted">
           {t('share.publishTo')}
@@ -83,9 +84,8 @@ export function Ready({ instance, sharing, provider, onProvider, onChangeAccount
           instanceId={instance.id}
           example={gitHosts[provider].exampleRepo}
           provider={gitHosts[provider].label}
-          onRelinked={async () => {
-            pack.reset() // the repository's own choice takes its place
-            await sharing.reload()
+          onRelinked={() => {
+            choice.reload() // the repository's own choice takes its place
             onRelinked()
           }}
           onClose={() => setRelinking(false)}

@@ -15,7 +15,7 @@ interface Props {
   provider: string
   example: string
   /** Before the instance shows as shared. */
-  onRelinked: () => Promise<unknown>
+  onRelinked: () => void
   onClose: () => void
 }
 
@@ -47,7 +47,7 @@ export function RelinkDialog({ instanceId, provider, example, onRelinked, onClos
       await flushInstance(instanceId)
       const { params } = await call('relink_share', { instanceId, repoUrl: url.trim() })
       const takesArgs = await mayTake(params.jvm_args)
-      await onRelinked()
+      onRelinked()
       pushToast(t('share.relinkedToast'), 'success')
       await refreshInstances()
       if (takesArgs) await patchInstance(instanceId, { extra_jvm_args: params.jvm_args })

@@ -1,7 +1,8 @@
 import { act } from 'react'
 import { expect, test } from 'vitest'
 import { instance } from '../../../dev/fixtures'
-import { stubNative } from '../../../dev/stubNative'
+import { PackChoices, setupOf } from '../../../dev/packChoices'
+import { deferred, stubNative } from '../../../dev/stubNative'
 import { control, enter, press, showPage } from '../../../dev/testPage'
 import type { ExportConfig, PackShare, PublishResult } from '../../native/records'
 import { receiveInstances, useInstances } from '../../state/instances'
@@ -15,8 +16,7 @@ const share = (fields: Partial<PackShare> = {}) =>
 
 const Page = () => <ShareManager instance={useInstances(state => state.instances[0]!)} inUse={false} onSync={() => {}} onClose={() => {}} />
 
-const mod = { path: 'mods/a.jar', name: 'a', filename: 'a.jar', category: 'mods', side: 'both', source: 'modrinth', project_id: 'p', version_id: 'v', enabled: true, part: 'included' }
-const usual = { mods: [mod.path], files: [], known_mods: [mod.path], optional: {}, flavor_groups: [], flavor_assignments: {} }
+const mod = { path: 'mods/a.jar', name: 'a', filename: 'a.jar', category: 'mods', side: 'both', source: 'modrinth', project_id: 'p', version_id: 'v', enabled: true, part: 'included' as const }
 
 const nothing: PublishResult = { needs_confirm: false, embedded: [], personal: [], new_key: false, newer: false, share: null, left_out: [], cancelled: false }
 
@@ -30,19 +30,13 @@ const open = (shared: PackShare | null, ...publish: Answer[]) => openWith([], sh
 async function openWith(stored: ExportConfig[], shared: PackShare | null, ...publish: Answer[]) {
   const id = `shared-${++opened}`
   const found = instance({ id, name: 'Castle', share: shared })
-  let configs = stored
+  const choices = new PackChoices([mod], new Map())
+  choices.setups = stored
   const native = stubNative({
     forge_token_present: () => true,
     forge_remembered: () => true,
-    export_tree: ({ configId }) => ({ mods: [mod], files: [], selection: configs.find(config => config.id === configId)?.selection ?? usual }),
-    export_selection: ({ selection }) => selection,
+    change_shared_setup: ({ changes }) => choices.changeShared(shared?.config_id ?? 'share', changes),
     list_mods: () => [],
-    list_export_configs: () => configs,
-    save_export_config: ({ config }) => {
-      const saved = { ...config, id: config.id || `c${configs.length + 1}` }
-      configs = [...configs.filter(one => one.id !== saved.id), saved]
-      return saved
-    },
     publish_pack: () => ({ ...nothing, ...publish.shift()!() }),
     get_instances: () => [found],
     share_diff: () => [],
@@ -54,14 +48,14 @@ async function openWith(stored: ExportConfig[], shared: PackShare | null, ...pub
   })
   receiveInstances([found])
   const show = await showPage(<Page />)
-  return { ...native, show, configs: () => configs }
+  return { ...native, show, setups: () => choices.setups }
 }
 
 const toasts = () => useToasts.getState().toasts.map(toast => toast.message)
 
 test('files are uploaded only after the player has seen their names', async () => {
   const confirm = () => ({ needs_confirm: true, embedded: ['mods/own.jar'], personal: ['saves/Home'] })
-  const { calls, configs } = await open(null, confirm, confirm, () => ({}))
+  const { calls } = await open(null, confirm, confirm, () => ({}))
   await press('Share now')
   for (const name of ['mods/own.jar', 'saves/Home']) expect(document.body.textContent).toContain(name)
   await press('Cancel')
@@ -69,12 +63,11 @@ test('files are uploaded only after the player has seen their names', async () =
 
   await press('Share now')
   await press('Publish anyway')
-  expect(calls('publish_pack').map(({ confirmEmbedded, configId }) => [confirmEmbedded, configId])).toEqual([
-    [false, 'share'],
-    [false, 'share'],
-    [true, 'share'],
+  expect(calls('publish_pack').map(({ confirmEmbedded, shown }) => [confirmEmbedded, shown])).toEqual([
+    [false, [mod.path]],
+    [false, [mod.path]],
+    [true, [mod.path]],
   ])
-  expect(configs()).toHaveLength(1) // whatever the number of attempts
 })
 
 test('what takes something from friends is published only when the player wants that; each question is asked once', async () => {
@@ -89,36 +82,36 @@ test('what takes something from friends is published only when the player wants 
   expect(calls('publish_pack')).toHaveLength(4)
 })
 
-test("a first publication starts from the usual choice, whatever setup came with somebody else's pack", async () => {
-  const selection = { mods: [], files: ['logs'], known_mods: [mod.path], optional: {}, flavor_groups: [], flavor_assignments: {} }
-  const theirs = { id: 'export-1', name: 'Castle (shared)', format: 'packwiz', selection, unsup: true, sign: true, sign_format: '' } as unknown as ExportConfig
-  const { calls } = await openWith([theirs], null, () => ({}))
-  await press('Share now')
-  expect(calls('save_export_config')).toMatchObject([{ config: { id: 'share', selection: { mods: [mod.path], files: [] }, sign: false } }])
-})
-
-test('a choice is kept even if the dialog closes at once', async () => {
-  const { show, configs, calls } = await open(share())
+test('a choice is kept even if the dialog closes at once, and opens with it again', async () => {
+  const { show, answers, setups } = await open(share())
+  const save = answers.change_shared_setup!
+  const saving = deferred<void>()
+  answers.change_shared_setup = async args => {
+    await saving.promise
+    return save(args)
+  }
   await press('Select none')
-  expect(configs()).toEqual([])
   await show(<></>)
-  expect(calls('export_selection')).toMatchObject([{ ticked: [], unticked: ['mods/a.jar', 'mods/a.jar'] }])
-  expect(configs()).toMatchObject([{ id: 'c1' }])
+  expect(setups()).toEqual([])
+  await show(<Page />)
+  expect(document.body.textContent).not.toContain('Select') // the list of before is no longer true
+  await act(async () => saving.resolve())
+  expect(setups()).toMatchObject([{ id: 'c1', selection: { mods: [], known_mods: [mod.path] } }])
+  expect(control('Select all')).toBeTruthy()
 })
 
 test('looking at the changes saves nothing, and an edit keeps what is on another computer only', async () => {
-  const selection = { mods: ['mods/a.jar', 'mods/far.jar'], files: ['config/far.toml'], known_mods: ['mods/a.jar', 'mods/far.jar'], optional: {}, flavor_groups: [], flavor_assignments: {} }
-  const stored = { id: 'c1', format: 'packwiz', selection, unsup: false, sign: false, sign_format: '' } as unknown as ExportConfig
-  const { calls } = await openWith([stored], share(), () => ({}))
+  const selection = { ...setupOf().selection, mods: ['mods/a.jar', 'mods/far.jar'], files: ['config/far.toml'], known_mods: ['mods/a.jar', 'mods/far.jar'] }
+  const { calls, setups } = await openWith([setupOf({ id: 'c1', selection })], share(), () => ({}))
+  const before = setups()
   await press('Changes')
   await press('Publish update')
   expect(calls('share_diff')).toHaveLength(1)
-  expect(calls('save_export_config')).toEqual([])
+  expect(setups()).toBe(before)
   await press('Content')
   await press('Flavors')
   await press('Enable flavors (unsup)')
-  await press('Changes')
-  expect(calls('save_export_config')[0]!.config).toMatchObject({ id: 'c1', selection, unsup: true })
+  expect(setups()).toMatchObject([{ id: 'c1', selection, unsup: true }])
 })
 
 test('a refused token leads back to where a new one is entered', async () => {

@@ -34,10 +34,7 @@ export function ShareManager({ instance, inUse, onSync, onClose }: Props) {
   const [relinked, setRelinked] = useState(false)
   const sharing = useSharing(instance, provider, () => setRefused(true))
   const connected = account.value?.connected ?? (account.error === undefined ? undefined : false)
-  const refresh = useEffectEvent(async () => {
-    await Promise.all([sharing.reload(), sharing.pack.reload(), sharing.reloadState()])
-    if (share) sharing.pack.reset() // the choice may have come with the shared copy
-  })
+  const refresh = useEffectEvent(() => sharing.reloadState())
   const wasInUse = useRef(inUse)
   useEffect(() => {
     if (wasInUse.current && !inUse) void refresh()

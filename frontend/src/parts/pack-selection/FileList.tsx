@@ -4,21 +4,19 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { formatBytes } from '../../native/files'
 import { VirtualList } from '../../ui/VirtualItems'
 import { chosenRows, filesAt, shownRows, type FileRow } from './fileTree'
-import { ListHead } from './ListHead'
+import { ListHead, listLook } from './ListHead'
+import type { PackChoice } from './packChoice'
 import { useChecks } from './useChecks'
 
 interface Props {
   rows: readonly FileRow[]
   chosen: ReadonlySet<string>
-  onChange: (chosen: ReadonlySet<string>) => void
-  /** Chooses nothing, also of what is not here. */
-  onClear: () => void
-  busy: boolean
-  onReload: () => void
+  choice: PackChoice
+  isCurrent: boolean
 }
 
 /** The files of an instance as a tree. The arrow keys open and close folders. */
-export function FileList({ rows, chosen: files, onChange, onClear, busy, onReload }: Props) {
+export function FileList({ rows, chosen: files, choice, isCurrent }: Props) {
   const t = useTranslate()
   const [search, setSearch] = useState('')
   const [open, setOpen] = useState<ReadonlySet<string>>(new Set())
@@ -31,17 +29,10 @@ export function FileList({ rows, chosen: files, onChange, onClear, busy, onReloa
     keys,
     chosen,
     partly,
-    onChange: (paths, on) => {
-      const changed = filesAt(rows, paths)
-      const next = new Set(files)
-      for (const path of changed)
-        if (found && !found.has(path)) continue // what a search hides stays as it is
-        else if (on) next.add(path)
-        else next.delete(path)
-      if (changed.size > 0) onChange(next)
-    },
+    // What a search hides stays as it is.
+    onChange: (paths, on) => choice.tick([...filesAt(rows, paths)].filter(path => !found || found.has(path)), on),
   })
-  const selection = searching ? checks : { ...checks, clear: onClear }
+  const selection = searching ? checks : { ...checks, clear: () => choice.tickNone('files') }
 
   const isOpen = useCallback((row: FileRow) => searching || open.has(row.path), [open, searching])
   const setFolder = (row: FileRow, on: boolean) => {
@@ -66,8 +57,8 @@ export function FileList({ rows, chosen: files, onChange, onClear, busy, onReloa
         search={search}
         searchLabel={t('instanceSettings.export.modal.search')}
         onSearch={setSearch}
-        busy={busy}
-        onReload={onReload}
+        busy={!isCurrent}
+        onReload={() => choice.reload()}
       />
       <VirtualList
         label={t('instanceSettings.export.modal.configs')}
@@ -76,7 +67,7 @@ export function FileList({ rows, chosen: files, onChange, onClear, busy, onReloa
         rowHeight={32}
         selection={selection}
         onOpen={row => (row.isFolder ? setFolder(row, !open.has(row.path)) : selection.toggle(row.path))}
-        className="menu-scroll overflow-y-auto py-1.5"
+        className={listLook(isCurrent)}
       >
         {draw}
       </VirtualList>

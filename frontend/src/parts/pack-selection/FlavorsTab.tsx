@@ -7,14 +7,14 @@ import { ConfirmDialog } from '../../ui/Dialog'
 import { TextField, ToggleRow } from '../../ui/fields'
 import { SegmentedControl } from '../../ui/SegmentedControl'
 import { DescriptionField } from './DescriptionField'
-import type { Draft } from './draft'
+import type { Details, Draft } from './draft'
 import { addChoice, addGroup, cleaned, type Choice } from './flavors'
 import { Signing } from './Signing'
 
 interface Props {
   instanceId: string
   draft: Draft
-  onChange: (draft: Draft) => void
+  onChange: (details: Partial<Details>) => void
   /** Whether a new signing key can be made here. */
   canRenewKey: boolean
   /** Whether mods come from CurseForge, which has weak checksums only. */
@@ -25,12 +25,13 @@ interface Props {
 export function FlavorsTab({ instanceId, draft, onChange, canRenewKey, hasWeakHashes }: Props) {
   const t = useTranslate()
   const [leaving, setLeaving] = useState(false)
-  const { unsup, groups, assignments } = draft
-  const setGroups = (groups: readonly FlavorGroupSpec[]) => onChange({ ...draft, groups, assignments: cleaned(assignments, groups) })
+  const { unsup } = draft
+  const { groups, assignments } = draft.flavors
+  const setGroups = (groups: readonly FlavorGroupSpec[]) => onChange({ flavors: { groups, assignments: cleaned(assignments, groups) } })
   const switchTo = (on: boolean) => {
-    if (on) onChange({ ...draft, unsup: true })
+    if (on) onChange({ unsup: true })
     else if (losses(draft).length > 0) setLeaving(true)
-    else onChange(withoutFlavors(draft))
+    else onChange(noFlavors)
   }
   return (
     <div className="menu-scroll flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto pt-1 pr-1 pb-2">
@@ -40,7 +41,7 @@ export function FlavorsTab({ instanceId, draft, onChange, canRenewKey, hasWeakHa
           {groups.length === 0 && <p className="text-xs text-muted">{t('instanceSettings.export.modal.flavorGroupsEmpty')}</p>}
           {groups.map((group, index) => (
             <Group
-              key={group.id}
+              key={index} // its id comes from its name, while that is being typed
               group={group}
               onChange={changed => setGroups(groups.with(index, changed))}
               onAddChoice={() => setGroups(groups.with(index, addChoice(group, groups)))}
@@ -58,7 +59,7 @@ export function FlavorsTab({ instanceId, draft, onChange, canRenewKey, hasWeakHa
           title={t('instanceSettings.export.modal.flavorsOffTitle')}
           body={t('instanceSettings.export.modal.flavorsOffBody')}
           losses={losses(draft)}
-          onConfirm={() => onChange(withoutFlavors(draft))}
+          onConfirm={() => onChange(noFlavors)}
           onClose={() => setLeaving(false)}
         />
       )}
@@ -66,12 +67,12 @@ export function FlavorsTab({ instanceId, draft, onChange, canRenewKey, hasWeakHa
   )
 }
 
-export const withoutFlavors = (draft: Draft): Draft => ({ ...draft, unsup: false, sign: false, groups: [], assignments: {} })
+export const noFlavors = { unsup: false, sign: false, flavors: { groups: [], assignments: {} } } satisfies Partial<Details>
 
 type Loss = { key: 'lostFlavors'; count: number } | { key: 'lostSigning' | 'lostAuthor' }
 
 /** What goes with the flavours. */
-export const losses = ({ unsup, groups, sign }: Draft): Loss[] => [
+export const losses = ({ unsup, flavors: { groups }, sign }: Details): Loss[] => [
   ...(unsup && groups.length > 0 ? [{ key: 'lostFlavors' as const, count: groups.length }] : []),
   ...(unsup && sign ? [{ key: 'lostSigning' as const }] : []),
 ]
@@ -139,7 +140,7 @@ function Group({ group, onChange, onAddChoice, onRemove }: GroupProps) {
       <div role="radiogroup" aria-label={t('instanceSettings.export.modal.defaultChoice')} className="flex flex-col gap-1.5">
         {group.choices.map((choice, index) => (
           <ChoiceLine
-            key={choice.id}
+            key={index}
             choice={choice}
             isDefault={index === 0}
             onChange={fields => change({ choices: group.choices.with(index, { ...choice, ...fields }) })}

@@ -16,6 +16,10 @@ interface Props {
   onReload: () => void
 }
 
+/** Below it. An old list does not take ticks; mostly the new one is there before one sees that. */
+export const listLook = (isCurrent: boolean) =>
+  `menu-scroll overflow-y-auto py-1.5 transition-opacity ${isCurrent ? '' : 'opacity-50 delay-200'}`
+
 /** Above a list of things to take: all of them or none, a search, and a fresh look at what is there. */
 export function ListHead({ selection, rows, search, searchLabel, onSearch, busy, onReload }: Props) {
   const t = useTranslate()

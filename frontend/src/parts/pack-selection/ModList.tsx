@@ -10,7 +10,8 @@ import { VirtualList } from '../../ui/VirtualItems'
 import { ProjectIcon, SourceBadge } from '../browse/ProjectCard'
 import { DescriptionField } from './DescriptionField'
 import { modeOf, withChoice, withMode, type Draft, type ModMode } from './draft'
-import { ListHead } from './ListHead'
+import { ListHead, listLook } from './ListHead'
+import type { PackChoice } from './packChoice'
 import { useChecks } from './useChecks'
 
 interface Props {
@@ -19,15 +20,12 @@ interface Props {
   draft: Draft
   /** Whether the pack's format knows flavours, and descriptions of what is optional. */
   rich: boolean
-  onChange: (draft: Draft) => void
-  /** Chooses nothing, also of what is not here. */
-  onClear: () => void
-  busy: boolean
-  onReload: () => void
+  choice: PackChoice
+  isCurrent: boolean
 }
 
 /** The mods, resource packs and shaders that a pack refers to. */
-export function ModList({ instanceId, mods, draft, rich, onChange, onClear, busy, onReload }: Props) {
+export function ModList({ instanceId, mods, draft, rich, choice, isCurrent }: Props) {
   const t = useTranslate()
   const [search, setSearch] = useState('')
   const named = useNames(instanceId, mods)
@@ -39,26 +37,20 @@ export function ModList({ instanceId, mods, draft, rich, onChange, onClear, busy
   const checks = useChecks({
     keys,
     chosen: draft.mods,
-    onChange: (paths, on) => {
-      const next = new Set(draft.mods)
-      for (const path of paths)
-        if (on) next.add(path)
-        else next.delete(path)
-      onChange({ ...draft, mods: next })
-    },
+    onChange: (paths, on) => choice.tick(paths, on),
   })
-  const selection = wanted ? checks : { ...checks, clear: onClear }
+  const selection = wanted ? checks : { ...checks, clear: () => choice.tickNone('mods') }
   const draw = useCallback(
     (mod: NamedMod) => {
       const mode = modeOf(draft, mod.path)
       const setMode = (mode: ModMode) => {
         setInFlavors(all => new Set([...all].filter(path => path !== mod.path).concat(mode === 'flavor' ? mod.path : [])))
-        onChange(withMode(draft, mod.path, mode))
+        choice.describe(details => withMode(details, mod.path, mode))
       }
       const shownMode = mode === 'always' && draft.unsup && inFlavors.has(mod.path) ? 'flavor' : mode
-      return <Row {...{ mod, draft, rich, onChange, setMode }} mode={shownMode} />
+      return <Row {...{ mod, draft, rich, choice, setMode }} mode={shownMode} />
     },
-    [draft, rich, onChange, inFlavors],
+    [draft, rich, choice, inFlavors],
   )
   if (mods.length === 0) return <EmptyState icon={<PackageOpen />} title={t('instanceSettings.export.modal.noMods')} text={t('instanceSettings.export.modal.noModsHint')} />
   return (
@@ -69,8 +61,8 @@ export function ModList({ instanceId, mods, draft, rich, onChange, onClear, busy
         search={search}
         searchLabel={t('instanceSettings.export.modal.searchMods')}
         onSearch={setSearch}
-        busy={busy}
-        onReload={onReload}
+        busy={!isCurrent}
+        onReload={() => choice.reload()}
       />
       <VirtualList
         label={t('instanceSettings.export.modal.mods')}
@@ -78,7 +70,7 @@ export function ModList({ instanceId, mods, draft, rich, onChange, onClear, busy
         itemKey={pathOf}
         rowHeight={44}
         selection={selection}
-        className="menu-scroll overflow-y-auto py-1.5"
+        className={listLook(isCurrent)}
       >
         {draw}
       </VirtualList>
@@ -117,7 +109,7 @@ interface RowProps {
   mode: ModMode
   draft: Draft
   rich: boolean
-  onChange: (draft: Draft) => void
+  choice: PackChoice
   setMode: (mode: ModMode) => void
 }
 
@@ -127,10 +119,10 @@ const modes = {
   flavor: 'instanceSettings.export.modal.mode_flavor',
 } as const
 
-function Row({ mod, mode, draft, rich, onChange, setMode }: RowProps) {
+function Row({ mod, mode, draft, rich, choice, setMode }: RowProps) {
   const t = useTranslate()
   const taken = draft.mods.has(mod.path)
-  const flavors = rich && draft.unsup && draft.groups.length > 0
+  const flavors = rich && draft.unsup && draft.flavors.groups.length > 0
   return (
     <div>
       <div className="flex h-11 items-center gap-2.5">
@@ -156,8 +148,8 @@ function Row({ mod, mode, draft, rich, onChange, setMode }: RowProps) {
         )}
         <SourceBadge source={mod.source} />
       </div>
-      {taken && mode === 'optional' && rich && <Optional {...{ mod, draft, onChange }} rich={draft.unsup} />}
-      {taken && mode === 'flavor' && flavors && <Flavors {...{ mod, draft, onChange }} />}
+      {taken && mode === 'optional' && rich && <Optional {...{ mod, draft, choice }} rich={draft.unsup} />}
+      {taken && mode === 'flavor' && flavors && <Flavors {...{ mod, draft, choice }} />}
     </div>
   )
 }
@@ -165,12 +157,13 @@ function Row({ mod, mode, draft, rich, onChange, setMode }: RowProps) {
 /** What belongs to a row, and does not tick it. */
 const panel = { className: 'mr-1 mb-2 ml-9 flex flex-col gap-2 rounded-control border border-edge bg-ink-950/40 p-2.5 cursor-default', onClick: (event: SyntheticEvent) => event.stopPropagation() }
 
-type PanelProps = Pick<RowProps, 'mod' | 'draft' | 'onChange'>
+type PanelProps = Pick<RowProps, 'mod' | 'draft' | 'choice'>
 
-function Optional({ mod: { path }, draft, onChange, rich }: PanelProps & { rich: boolean }) {
+function Optional({ mod: { path }, draft, choice, rich }: PanelProps & { rich: boolean }) {
   const t = useTranslate()
   const entry = draft.optional[path]!
-  const change = (fields: Partial<typeof entry>) => onChange({ ...draft, optional: { ...draft.optional, [path]: { ...entry, ...fields } } })
+  const change = (fields: Partial<typeof entry>) =>
+    choice.describe(({ optional }) => ({ optional: { ...optional, [path]: { ...(optional[path] ?? entry), ...fields } } }))
   return (
     <div {...panel}>
       <ToggleRow label={t('instanceSettings.export.modal.optionalDefaultOn')} checked={entry.default} onChange={on => change({ default: on })} />
@@ -184,16 +177,16 @@ function Optional({ mod: { path }, draft, onChange, rich }: PanelProps & { rich:
   )
 }
 
-function Flavors({ mod: { path }, draft, onChange }: PanelProps) {
+function Flavors({ mod: { path }, draft: { flavors }, choice: pack }: PanelProps) {
   const t = useTranslate()
-  const assigned = draft.assignments[path] ?? []
+  const assigned = flavors.assignments[path] ?? []
   return (
     <div {...panel}>
-      {draft.groups.map(group => (
+      {flavors.groups.map(group => (
         <div key={group.id} role="group" className="flex flex-wrap items-center gap-1.5">
           <span className="mr-1 text-xs text-muted">{group.name || group.id}</span>
           {group.choices.map(({ id, name }) => (
-            <Chip key={id} chosen={assigned.includes(id)} onClick={() => onChange(withChoice(draft, path, id, !assigned.includes(id)))}>
+            <Chip key={id} chosen={assigned.includes(id)} onClick={() => pack.describe(now => withChoice(now, path, id, !assigned.includes(id)))}>
               {name || t('instanceSettings.export.modal.unnamedChoice')}
             </Chip>
           ))}

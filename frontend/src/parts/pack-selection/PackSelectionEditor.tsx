@@ -3,19 +3,17 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { Skeleton } from '../../ui/layout'
 import { LoadFailed } from '../../ui/states'
 import { TabBar, TabPanel } from '../../ui/Tabs'
-import type { Draft } from './draft'
 import { FileList } from './FileList'
 import { FlavorsTab } from './FlavorsTab'
 import { ModList } from './ModList'
-import type { PackDraft } from './usePackDraft'
+import type { PackChoice } from './packChoice'
 
 interface Props {
   instanceId: string
-  pack: PackDraft
+  choice: PackChoice
   /** Whether the pack's format knows flavours, and descriptions of what is optional. */
   rich: boolean
   canRenewKey?: boolean
-  onChange: (draft: Draft) => void
   /** Beside the tabs. */
   tools?: ReactNode
 }
@@ -23,18 +21,18 @@ interface Props {
 type Tab = 'mods' | 'files' | 'flavors'
 
 /** Lets the player choose what of an instance goes into a pack. It fills its place. */
-export function PackSelectionEditor({ instanceId, pack, rich, canRenewKey = false, onChange, tools }: Props) {
+export function PackSelectionEditor({ instanceId, choice, rich, canRenewKey = false, tools }: Props) {
   const t = useTranslate()
   const [wanted, setTab] = useState<Tab>('mods')
-  const { content, draft, error, loading, reload } = pack
-  if (!content || !draft) return error === undefined ? <Waiting /> : <LoadFailed error={error} onRetry={reload} />
+  const { content, draft, isCurrent, error } = choice.useShown()
+  if (error) return <LoadFailed error={error} onRetry={() => choice.reload()} />
+  if (!content || !draft) return <Waiting />
   const tab = rich || wanted !== 'flavors' ? wanted : 'mods'
-  const list = { busy: loading, onReload: () => void reload() }
-  const clear = (kind: 'mods' | 'files') => onChange({ ...draft, [kind]: new Set(), dropped: [...draft.dropped, ...content.selection[kind]] })
+  const list = { choice, isCurrent }
   const tabs = [
     { id: 'mods' as const, label: t('instanceSettings.export.modal.mods'), count: content.mods.filter(mod => draft.mods.has(mod.path)).length },
     { id: 'files' as const, label: t('instanceSettings.export.modal.configs'), count: draft.files.size },
-    ...(rich ? [{ id: 'flavors' as const, label: t('instanceSettings.export.modal.flavorGroups'), count: draft.unsup ? draft.groups.length : undefined }] : []),
+    ...(rich ? [{ id: 'flavors' as const, label: t('instanceSettings.export.modal.flavorGroups'), count: draft.unsup ? draft.flavors.groups.length : undefined }] : []),
   ]
   return (
     <div className="flex h-full min-h-0 flex-col gap-3">
@@ -44,18 +42,13 @@ export function PackSelectionEditor({ instanceId, pack, rich, canRenewKey = fals
       </div>
       <TabPanel id="pack-content" tab={tab} className="flex min-h-0 flex-1 flex-col">
         {tab === 'mods' ? (
-          <ModList {...{ instanceId, draft, rich, onChange, ...list }} mods={content.mods} onClear={() => clear('mods')} />
+          <ModList {...{ instanceId, draft, rich, ...list }} mods={content.mods} />
         ) : tab === 'files' ? (
-          <FileList
-            {...list}
-            rows={content.files}
-            chosen={draft.files}
-            onChange={files => onChange({ ...draft, files })}
-            onClear={() => clear('files')}
-          />
+          <FileList {...list} rows={content.files} chosen={draft.files} />
         ) : (
           <FlavorsTab
-            {...{ instanceId, draft, onChange, canRenewKey }}
+            {...{ instanceId, draft, canRenewKey }}
+            onChange={details => choice.describe(() => details)}
             hasWeakHashes={content.mods.some(mod => mod.source === 'curseforge' && draft.mods.has(mod.path))}
           />
         )}

@@ -9,12 +9,12 @@ import { CopyButton } from '../../ui/CopyButton'
 import { FormField, ToggleRow } from '../../ui/fields'
 import { SegmentedControl } from '../../ui/SegmentedControl'
 import { Warning } from '../../ui/Warning'
-import type { Draft } from './draft'
+import type { Details } from './draft'
 
 interface Props {
   instanceId: string
-  draft: Draft
-  onChange: (draft: Draft) => void
+  draft: Details
+  onChange: (details: Partial<Details>) => void
   canRenewKey: boolean
   hasWeakHashes: boolean
 }
@@ -45,12 +45,12 @@ export function Signing({ instanceId, draft, onChange, canRenewKey, hasWeakHashe
         label={t('instanceSettings.export.modal.signTitle')}
         description={t('instanceSettings.export.modal.signDesc')}
         checked={sign}
-        onChange={on => onChange({ ...draft, sign: on })}
+        onChange={on => onChange({ sign: on })}
       />
       {sign && (
         <FormField label={t('instanceSettings.export.modal.publicKey')} hint={canRenewKey && t('instanceSettings.export.modal.signHint')}>
           <div className="flex items-center gap-2">
-            <SegmentedControl value={format} onChange={signFormat => onChange({ ...draft, signFormat })} options={formats} />
+            <SegmentedControl value={format} onChange={signFormat => onChange({ signFormat })} options={formats} />
             <input
               readOnly
               value={text ?? key.error?.message ?? t('instanceSettings.export.modal.keyLoading')}

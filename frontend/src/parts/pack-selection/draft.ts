@@ -1,64 +1,106 @@
-import type { ExportConfig, ExportSelection, ExportTree, FlavorGroupSpec, OptionalSpec, PackPart } from '../../native/records'
+import type { ExportConfig, ExportTree, FlavorGroupSpec, OptionalSpec, PackPart, SetupChanges } from '../../native/records'
 import { countOf, flatten, type FileRow } from './fileTree'
 import { published, type Assignments } from './flavors'
 
-/** What a pack is to hold, while somebody chooses. A mod goes by the path of its file. */
-export interface Draft {
-  mods: ReadonlySet<string>
-  files: ReadonlySet<string>
-  /** Whether the player is asked about what may be private before anybody gets it. Until then it only seems chosen. */
-  asks: boolean
-  /** What had been chosen, here or not, when the player began anew with nothing. */
-  dropped: readonly string[]
+/** What there is to choose from, and what the core takes of it by the choice so far. */
+export interface Content {
+  mods: ExportTree['mods']
+  files: readonly FileRow[]
+  setup: ExportConfig
+}
+
+/** A pack cannot have mods that are switched off. */
+export const contentOf = ({ mods, files, setup }: ExportTree): Content => ({ mods: mods.filter(mod => mod.enabled), files: flatten(files), setup })
+
+/** What a pack says about its files. A mod goes by the path of its file. */
+export interface Details {
   optional: Readonly<Record<string, OptionalSpec>>
-  groups: readonly FlavorGroupSpec[]
-  assignments: Assignments
+  flavors: { groups: readonly FlavorGroupSpec[]; assignments: Assignments }
   /** Whether the pack has flavours, and the data for them. */
   unsup: boolean
   sign: boolean
   signFormat: string
 }
 
-/** What there is to choose from, and what the core takes of it by the choice so far. */
-export interface Content {
-  mods: ExportTree['mods']
-  files: readonly FileRow[]
-  selection: ExportSelection
+/** What a pack is to hold, as it shows. */
+export interface Draft extends Details {
+  mods: ReadonlySet<string>
+  files: ReadonlySet<string>
 }
 
-/** A pack cannot have mods that are switched off. */
-export const contentOf = ({ mods, files, selection }: ExportTree): Content => ({ mods: mods.filter(mod => mod.enabled), files: flatten(files), selection })
+/** What the player did that the core has not confirmed yet: files and folders that they ticked or unticked, and the rest. */
+export interface Edits {
+  ticks: ReadonlyMap<string, boolean>
+  details: Partial<Details>
+}
 
-const isTaken = (part: PackPart, asks: boolean) => part === 'included' || (asks && part === 'in_doubt')
+export const noEdits: Edits = { ticks: new Map(), details: {} }
+export const isEdited = ({ ticks, details }: Edits) => ticks.size > 0 || Object.keys(details).length > 0
+export const together = (first: Edits, then: Edits): Edits => ({
+  ticks: new Map([...first.ticks, ...then.ticks]),
+  details: { ...first.details, ...then.details },
+})
 
-/** What somebody gets who changes nothing. */
-export function draftOf({ selection, mods, files }: Content, stored: Pick<ExportConfig, 'unsup' | 'sign' | 'sign_format'>, asks: boolean): Draft {
+/** `asks`: whether the player is asked about what may be private before anybody gets it. Until then it only seems chosen. */
+export function draftOf({ mods, files, setup }: Content, { ticks, details }: Edits, asks: boolean): Draft {
+  const { selection, unsup, sign, sign_format } = setup
+  const isTaken = ({ path, part }: { path: string; part: PackPart }) => ticks.get(path) ?? (part === 'included' || (asks && part === 'in_doubt'))
   return {
-    asks,
-    mods: new Set(mods.filter(mod => isTaken(mod.part, asks)).map(mod => mod.path)),
-    files: new Set(files.filter(row => !row.isFolder && isTaken(row.part, asks)).map(row => row.path)),
-    dropped: [],
+    mods: new Set(mods.filter(isTaken).map(mod => mod.path)),
+    files: new Set(files.filter(row => !row.isFolder && isTaken(row)).map(row => row.path)),
     optional: selection.optional,
-    groups: selection.flavor_groups,
-    assignments: selection.flavor_assignments,
-    unsup: stored.unsup,
-    sign: stored.sign,
-    signFormat: stored.sign_format || 'signify',
+    flavors: { groups: selection.flavor_groups, assignments: selection.flavor_assignments },
+    unsup,
+    sign,
+    signFormat: sign_format || 'signify',
+    ...details,
   }
 }
 
-/** What came while somebody was choosing starts as it would in a new draft. */
-export function withArrivals(draft: Draft, before: Content, now: Content, fresh: Draft): Draft {
-  const known = new Set([...before.mods, ...before.files].map(({ path }) => path))
-  const add = (chosen: ReadonlySet<string>, all: readonly { path: string }[], usual: ReadonlySet<string>) =>
-    new Set([...chosen, ...all.filter(({ path }) => !known.has(path) && usual.has(path)).map(({ path }) => path)])
-  return { ...draft, mods: add(draft.mods, now.mods, fresh.mods), files: add(draft.files, now.files, fresh.files) }
+/** Ticks or unticks files. A folder of which nothing is left is unticked as well: nothing new follows into it. */
+export function withTicks({ files: rows }: Content, { mods, files }: Draft, before: Edits['ticks'], paths: Iterable<string>, on: boolean) {
+  const ticks = new Map(before)
+  const changed = new Set([...paths].filter(path => (mods.has(path) || files.has(path)) !== on))
+  for (const path of changed) ticks.set(path, on)
+  const countChanged = countOf(rows, row => changed.has(row.path))
+  const countLeft = countOf(rows, row => (changed.has(row.path) ? on : files.has(row.path)))
+  rows.forEach(({ path, isFolder, end }, index) => {
+    if (!isFolder || countChanged(index, end) === 0) return
+    if (countLeft(index, end) === 0) ticks.set(path, false)
+    else ticks.delete(path)
+  })
+  return ticks
+}
+
+/** Chooses none of the mods or files, also of those that are not here. */
+export function withNone({ mods, files, setup }: Content, draft: Draft, before: Edits['ticks'], kind: 'mods' | 'files') {
+  const ticks = new Map(before)
+  const [rows, others] = kind === 'mods' ? [mods, files] : [files, mods]
+  const elsewhere = new Set(others.map(({ path }) => path.replace(/\.disabled$/, ''))) // which setups do not say
+  for (const row of rows) if (('isFolder' in row && row.isFolder) || row.part !== 'left_out' || draft[kind].has(row.path)) ticks.set(row.path, false)
+  for (const path of setup.selection[kind]) if (!elsewhere.has(path)) ticks.set(path, false)
+  return ticks
+}
+
+/** As the core gets it. */
+export function changesOf({ ticks, details }: Edits): SetupChanges {
+  const { optional, flavors, unsup, sign, signFormat } = details
+  const named = (on: boolean) => [...ticks].filter(([, ticked]) => ticked === on).map(([path]) => path)
+  return {
+    ticked: named(true),
+    unticked: named(false),
+    ...(optional && { optional }),
+    ...(flavors && published(flavors.groups, flavors.assignments)),
+    ...(unsup !== undefined && { unsup }),
+    ...(sign !== undefined && { sign }),
+    ...(signFormat !== undefined && { sign_format: signFormat }),
+  }
 }
 
 export type ModMode = 'always' | 'optional' | 'flavor'
 
-export function modeOf({ unsup, assignments, optional }: Draft, path: string): ModMode {
-  if (unsup && assignments[path]?.length) return 'flavor'
+export function modeOf({ unsup, flavors, optional }: Details, path: string): ModMode {
+  if (unsup && flavors.assignments[path]?.length) return 'flavor'
   return optional[path] ? 'optional' : 'always'
 }
 
@@ -66,33 +108,16 @@ const without = <T>(all: Readonly<Record<string, T>>, path: string) =>
   Object.fromEntries(Object.entries(all).filter(([key]) => key !== path)) as Record<string, T>
 
 /** A mod is in each pack, optional, or part of flavours: one of these. */
-export function withMode(draft: Draft, path: string, mode: ModMode): Draft {
-  const optional = without(draft.optional, path)
-  if (mode === 'flavor') return { ...draft, optional }
-  if (mode === 'optional') optional[path] = draft.optional[path] ?? { default: true, description: '' }
-  return { ...draft, optional, assignments: without(draft.assignments, path) }
+export function withMode(details: Details, path: string, mode: ModMode): Partial<Details> {
+  const optional = without(details.optional, path)
+  if (mode === 'flavor') return { optional }
+  if (mode === 'optional') optional[path] = details.optional[path] ?? { default: true, description: '' }
+  return { optional, flavors: { ...details.flavors, assignments: without(details.flavors.assignments, path) } }
 }
 
-export function withChoice(draft: Draft, path: string, choice: string, on: boolean): Draft {
-  const others = (draft.assignments[path] ?? []).filter(id => id !== choice)
-  const assignments = without(draft.assignments, path)
+export function withChoice({ optional, flavors }: Details, path: string, choice: string, on: boolean): Partial<Details> {
+  const others = (flavors.assignments[path] ?? []).filter(id => id !== choice)
+  const assignments = without(flavors.assignments, path)
   if (on || others.length > 0) assignments[path] = on ? [...others, choice] : others
-  return { ...draft, optional: without(draft.optional, path), assignments }
-}
-
-/**
- * What leaves the page: what was ticked and unticked, folders among it. Who is not asked about what may be private left it
- * out by not ticking it. Only packwiz packs know flavours and signatures.
- */
-export function chosen({ mods, files, asks, dropped, ...draft }: Draft, content: Content, format: string) {
-  const countTicked = countOf(content.files, row => files.has(row.path))
-  const used = content.files.filter(({ end }, index) => countTicked(index, end) > 0).map(row => row.path)
-  const on = new Set([...mods, ...used, ...used.map(path => path.replace(/\.disabled$/, ''))])
-  const shown = [...content.mods, ...content.files]
-  const ticked = shown.filter(({ path, part }) => (mods.has(path) || files.has(path)) && !isTaken(part, asks)).map(({ path }) => path)
-  const unticked = [...shown.filter(({ part }) => part !== 'left_out').map(({ path }) => path), ...dropped].filter(path => !on.has(path))
-  const unsup = draft.unsup && format === 'packwiz'
-  const flavors = unsup ? published(draft.groups, draft.assignments) : { flavor_groups: [], flavor_assignments: {} }
-  const selection = { ...content.selection, optional: draft.optional, ...flavors }
-  return { ticks: { selection, ticked, unticked }, setup: { unsup, sign: unsup && draft.sign, sign_format: draft.signFormat } }
+  return { optional: without(optional, path), flavors: { ...flavors, assignments } }
 }

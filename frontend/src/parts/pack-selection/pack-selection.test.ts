@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import type { ExportNode, ExportSelection, ExportTreeMod, FlavorGroupSpec, PackPart } from '../../native/records'
-import { chosen, contentOf, draftOf, withArrivals, withChoice, withMode, type Content, type Draft } from './draft'
+import { setupOf } from '../../../dev/packChoices'
+import type { ExportNode, ExportTreeMod, FlavorGroupSpec, PackPart } from '../../native/records'
+import { changesOf, contentOf, draftOf, noEdits, withChoice, withMode, withNone, withTicks, type Details, type Edits } from './draft'
 import { chosenRows, filesAt, flatten, shownRows } from './fileTree'
 import { addChoice, addGroup, cleaned, published } from './flavors'
 
@@ -48,13 +49,11 @@ const mod = (path: string, enabled = true, part: PackPart = 'included'): ExportT
   enabled,
   part,
 })
-const selection: ExportSelection = { mods: [], files: ['scripts'], known_mods: [], optional: {}, flavor_groups: [], flavor_assignments: {} }
-const content = (...mods: ExportTreeMod[]) => contentOf({ mods, files: [], selection })
-const fresh = (of: Content, asks = false) => draftOf(of, { unsup: true, sign: false, sign_format: '' }, asks)
 const lamps = 'mods/lamps-1.0.jar'
 const maps = 'mods/maps-2.3.jar'
 
 test('what leaves the page is what was ticked and unticked', () => {
+  const selection = { ...setupOf().selection, mods: ['mods/far.jar', 'mods/off.jar', lamps], files: ['scripts', 'kubejs', lamps] }
   const content = contentOf({
     mods: [mod(lamps), mod(maps, false), mod('mods/own.jar', true, 'left_out')],
     files: [
@@ -62,30 +61,27 @@ test('what leaves the page is what was ticked and unticked', () => {
       folder('mods', [file('mods/off.jar.disabled', true)], true),
       folder('scripts', [file('scripts/a', true), file('scripts/maybe', true, 'in_doubt')], true),
     ],
-    selection: { ...selection, mods: ['mods/far.jar', 'mods/off.jar', lamps], files: ['scripts', 'kubejs'] },
+    setup: setupOf({ selection }),
   })
-  const sent = (draft: Draft, files: string[], fields: Partial<Draft> = {}) => {
-    const { ticked, unticked } = chosen({ ...draft, files: new Set(files), ...fields }, content, 'packwiz').ticks
-    return { ticked, unticked }
+  type Ticks = Edits['ticks']
+  const draft = (ticks: Ticks, asks: boolean) => draftOf(content, { ...noEdits, ticks }, asks)
+  const tick = (paths: string[], on: boolean, before: Ticks = new Map(), asks = true) => withTicks(content, draft(before, asks), before, paths, on)
+  const sent = (ticks: Ticks) => {
+    const { ticked, unticked } = changesOf({ ...noEdits, ticks })
+    return [ticked, unticked]
   }
-  const shared = fresh(content, true)
-  const all = [...shared.files]
-  expect(sent(shared, all)).toEqual({ ticked: [], unticked: [] })
-  expect(sent(shared, ['mods/off.jar.disabled', 'scripts/a', 'config/a'])).toEqual({ ticked: ['config/a'], unticked: ['scripts/maybe'] })
-  expect(sent(shared, ['mods/off.jar.disabled'])).toEqual({ ticked: [], unticked: ['scripts', 'scripts/a', 'scripts/maybe'] })
-  // "Select none", and one more after that. What the other list has stays.
-  const anew = { mods: new Set(['mods/own.jar']), dropped: content.selection.mods }
-  expect(sent(shared, all, anew)).toEqual({ ticked: ['mods/own.jar'], unticked: [lamps, 'mods/far.jar', lamps] })
-  // An export asks nothing: what may be private is not ticked, and that is the player's word.
-  const exported = fresh(content)
-  expect(sent(exported, [...exported.files])).toEqual({ ticked: [], unticked: ['scripts/maybe'] })
-  expect(sent(exported, all)).toEqual({ ticked: ['scripts/maybe'], unticked: [] })
-})
-
-test('what comes while somebody chooses is taken as the core says, and nothing else changes', () => {
-  const before = content(mod(lamps))
-  const now = content(mod(lamps), mod(maps), mod('mods/own.jar', true, 'left_out'))
-  expect([...withArrivals({ ...fresh(before), mods: new Set() }, before, now, fresh(now)).mods]).toEqual([maps])
+  const scripts = ['scripts/a', 'scripts/maybe']
+  expect(sent(tick(['config/a', 'scripts/a'], true))).toEqual([['config/a'], []])
+  expect(sent(tick(['scripts/a'], false))).toEqual([[], ['scripts/a']])
+  const none = tick(scripts, false)
+  expect(sent(none)).toEqual([[], [...scripts, 'scripts']])
+  // What is ticked again is named, and the folder is in use.
+  expect(sent(tick(['scripts/a'], true, none))).toEqual([['scripts/a'], ['scripts/maybe']])
+  // Who is not asked about what may be private has to tick it.
+  expect(sent(tick(scripts, true, new Map(), false))).toEqual([['scripts/maybe'], []])
+  // "Select none". What the other list has stays.
+  expect(sent(withNone(content, draft(new Map(), true), new Map(), 'mods'))).toEqual([[], [lamps, 'mods/far.jar']])
+  expect(sent(withNone(content, draft(new Map(), true), new Map(), 'files'))[1]).toEqual(['config', 'mods', 'mods/off.jar.disabled', 'scripts', ...scripts, 'kubejs'])
 })
 
 const group = (name: string, choices: string[]): FlavorGroupSpec => ({
@@ -117,12 +113,14 @@ test('new groups and choices never share an id; what is removed leaves no assign
   expect(cleaned({ [lamps]: [ids[0]!, ids[4]!], [maps]: [ids[0]!] }, [two[1]!])).toEqual({ [lamps]: [ids[4]!] })
 })
 
-test('a mod is in each pack, optional, or in flavours; only packwiz packs know the last', () => {
-  const start = { ...fresh(content(mod(lamps))), groups: [group('Light', ['Soft', 'Hard'])], sign: true }
-  const optional = withMode(start, lamps, 'optional')
-  expect(chosen(optional, content(mod(lamps)), 'packwiz').ticks.selection.optional).toEqual({ [lamps]: { default: true, description: '' } })
-  const flavored = withChoice(optional, lamps, 'own-Light-1', true)
-  expect(chosen(flavored, content(mod(lamps)), 'packwiz')).toMatchObject({ setup: { sign: true }, ticks: { selection: { optional: {}, flavor_assignments: { [lamps]: ['hard'] } } } })
-  expect(chosen(flavored, content(mod(lamps)), 'modrinth')).toMatchObject({ setup: { unsup: false, sign: false }, ticks: { selection: { flavor_groups: [], flavor_assignments: {} } } })
-  expect(withChoice(flavored, lamps, 'own-Light-1', false).assignments).toEqual({})
+test('a mod is in each pack, optional, or in flavours', () => {
+  const groups = [group('Light', ['Soft', 'Hard'])]
+  let details: Details = { optional: {}, flavors: { groups, assignments: {} }, unsup: true, sign: true, signFormat: 'signify' }
+  const sent = (change: Partial<Details>) => {
+    details = { ...details, ...change }
+    return changesOf({ ...noEdits, details: change })
+  }
+  expect(sent(withMode(details, lamps, 'optional')).optional).toEqual({ [lamps]: { default: true, description: '' } })
+  expect(sent(withChoice(details, lamps, 'own-Light-1', true))).toMatchObject({ optional: {}, flavor_assignments: { [lamps]: ['hard'] } })
+  expect(sent(withChoice(details, lamps, 'own-Light-1', false)).flavor_assignments).toEqual({})
 })
