@@ -314,4 +314,16 @@ test('what shows as ticked is what friends get, also while the launcher answers 
   await listed()
   assert.equal(await look(lamps), false)
   assert.doesNotMatch(await published(), /lamps/)
+
+  // What came since does not show yet.
+  await listed()
+  fs.writeFileSync(path.join(scripts, 'letter.zs'), 'private')
+  await maker.use('Publish update')
+  await maker.waitFor('[role=dialog] p', 'scripts/letter.zs')
+  await maker.screenshot('share-came-since.png')
+  await maker.click('[role=dialog] footer button', 'Cancel')
+  await maker.click('[role=dialog] [role=tab]', 'Files')
+  await listed()
+  await maker.click('[role=gridcell]', 'scripts')
+  await until('the new file', () => look('scripts/letter.zs'))
 })
