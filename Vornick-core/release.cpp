@@ -1,6 +1,7 @@
 #include "Vornick-core/release.h"
 
 #include "Vornick-core/remote.h"
+#include "base/json_rows.h"
 #include "base/services.h"
 #include "base/text.h"
 
@@ -40,8 +41,8 @@ std::vector<std::uint64_t> parts(std::string_view version) {
 json::Fields VersionManifest::json_fields() {
     static constexpr json::Field fields[] = {
         json::optional<&VersionManifest::version>("version"),
-        json::optional<&VersionManifest::notes>("notes"),
-        json::optional<&VersionManifest::url>("url"),
+        json::if_readable<&VersionManifest::notes>("notes"),
+        json::if_readable<&VersionManifest::url>("url"),
     };
     return {"VersionManifest", fields};
 }

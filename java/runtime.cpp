@@ -5,7 +5,7 @@
 #include "base/digest.h"
 #include "base/download.h"
 #include "base/file.h"
-#include "base/json.h"
+#include "base/json_rows.h"
 #include "base/process.h"
 #include "base/services.h"
 #include "base/threads.h"
@@ -80,7 +80,7 @@ void check_digest(const std::string& major, const std::string& sha256, const std
                                              "&image_type=jre&os=linux&vendor=eclipse");
     const http::Response response = http::send(request, stop);
     if (!response.ok()) throw refused(request, response.status);
-    const auto releases = json::from_text<std::vector<Release>>(response.body);
+    const auto releases = json::from_text<json::Rows<Release>>(response.body);
     const auto is_this = [&](const Release& release) { return release.binary.package.checksum == sha256; };
     if (std::ranges::none_of(releases, is_this))
         throw RuntimeError("the download of Java " + major +

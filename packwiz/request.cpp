@@ -4,6 +4,7 @@
 #include "base/text.h"
 
 #include <algorithm>
+#include <array>
 
 namespace packwiz {
 
@@ -19,6 +20,17 @@ http::Request request(std::string url, std::string_view curseforge_key) {
         request.entrusted = std::move(own);
     }
     return request;
+}
+
+bool is_of_curseforge(const std::string& url) {
+    constexpr std::array services = {"curseforge", "curseforge-proxy", "curseforge-cdn", "curseforge-files"};
+    return std::ranges::any_of(services,
+                               [&](const char* service) { return url.starts_with(base::service(service) + '/'); });
+}
+
+std::string_view refusal_code(const std::string& url, int status) {
+    const bool is_forbidden = status == 401 || status == 403;
+    return is_forbidden && is_of_curseforge(url) ? "curseforge-key" : http::refusal_code(status);
 }
 
 std::string curseforge_cdn_url(std::int64_t file_id, std::string_view filename) {

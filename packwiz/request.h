@@ -13,6 +13,11 @@ namespace packwiz {
 // to nobody else, whatever address a pack names.
 http::Request request(std::string url, std::string_view curseforge_key = {});
 
+bool is_of_curseforge(const std::string& url);
+
+// http::refusal_code(), unless CurseForge wants a key, or another one.
+std::string_view refusal_code(const std::string& url, int status);
+
 // Where CurseForge's servers have a file.
 std::string curseforge_cdn_url(std::int64_t file_id, std::string_view filename);
 

@@ -59,34 +59,8 @@ struct SomeOrSeq {
     T value;
 };
 
-// A list from outside, of which those entries are left out that cannot be read. When none can, the first one's error
-// counts.
-template <class T>
-struct Readable {
-    std::vector<T> items;
-};
-
 }  // namespace tillvane
 
-template <class T>
-struct json::Codec<tillvane::Readable<T>> {
-    static void read(const Value& value, tillvane::Readable<T>& out) {
-        std::optional<Error> first;
-        out.items.clear();
-        for (std::size_t i = 0, count = list_size(value); i < count; ++i) {
-            try {
-                T entry;
-                json::read(item(value, i), entry);
-                out.items.push_back(std::move(entry));
-            } catch (Error& error) {
-                error.inside(i);
-                if (!first) first = error;
-            }
-        }
-        if (out.items.empty() && first) throw *first;
-    }
-    static void write(const tillvane::Readable<T>& in, Value& out) { json::write(in.items, out); }
-};
 template <class T>
 struct json::Codec<tillvane::SomeOrSeq<T>> {
     static void read(const Value& value, tillvane::SomeOrSeq<T>& out) {

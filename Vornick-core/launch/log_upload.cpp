@@ -3,6 +3,7 @@
 #include "Vornick-core/error.h"
 #include "Vornick-core/remote.h"
 #include "base/http.h"
+#include "base/json_rows.h"
 #include "base/services.h"
 #include "base/text.h"
 
@@ -18,7 +19,7 @@ struct LogPasteResponse {
         static constexpr json::Field fields[] = {
             json::required<&LogPasteResponse::success>("success"),
             json::merged<&LogPasteResponse::upload>(),
-            json::optional<&LogPasteResponse::error>("error"),
+            json::if_readable<&LogPasteResponse::error>("error"),
         };
         return {"LogPasteResponse", fields};
     }
@@ -61,10 +62,10 @@ std::string_view last_lines(std::string_view log) {
 
 json::Fields LogUpload::json_fields() {
     static constexpr json::Field fields[] = {
-        json::optional<&LogUpload::id>("id"),
-        json::optional<&LogUpload::url>("url"),
-        json::optional<&LogUpload::raw>("raw"),
-        json::optional<&LogUpload::shortened>("shortened"),
+        json::if_readable<&LogUpload::id>("id"),
+        json::if_readable<&LogUpload::url>("url"),
+        json::if_readable<&LogUpload::raw>("raw"),
+        json::if_readable<&LogUpload::shortened>("shortened"),
     };
     return {"LogUpload", fields};
 }

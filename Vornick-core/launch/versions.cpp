@@ -4,6 +4,7 @@
 #include "base/cancelled.h"
 #include "base/file.h"
 #include "base/http.h"
+#include "base/json_rows.h"
 #include "base/names.h"
 #include "base/services.h"
 #include "base/text.h"
@@ -13,7 +14,6 @@
 #include "tillvane/forge/versions.h"
 #include "tillvane/installed_versions.h"
 #include "tillvane/loader_error.h"
-#include "tillvane/schema.h"
 
 #include <algorithm>
 #include <chrono>
@@ -36,7 +36,7 @@ struct Manifest {
             return {"MojVersion", fields};
         }
     };
-    tillvane::Readable<Version> versions;
+    json::Rows<Version> versions;
     static json::Fields json_fields() {
         static constexpr json::Field fields[] = {json::required<&Manifest::versions>("versions")};
         return {"MojManifest", fields};
@@ -114,7 +114,7 @@ std::vector<McVersion> minecraft_versions(bool include_snapshots, std::stop_toke
     }
 
     std::vector<McVersion> out;
-    for (Manifest::Version& version : manifest.versions.items)
+    for (Manifest::Version& version : manifest.versions)
         if (include_snapshots || version.type == "release")
             out.push_back({std::move(version.id), std::move(version.type)});
     return out;

@@ -1,6 +1,7 @@
 #include "Vornick-core/packs/news.h"
 
 #include "Vornick-core/remote.h"
+#include "base/json_rows.h"
 #include "base/text.h"
 
 namespace Vornick_core::remote {
@@ -8,7 +9,7 @@ namespace Vornick_core::remote {
 json::Fields NewsItem::json_fields() {
     static constexpr json::Field fields[] = {
         json::optional<&NewsItem::title>("title"),
-        json::optional<&NewsItem::body>("body"),
+        json::if_readable<&NewsItem::body>("body"),
     };
     return {"NewsItem", fields};
 }

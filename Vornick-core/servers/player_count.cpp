@@ -3,6 +3,7 @@
 #include "Vornick-core/error.h"
 #include "Vornick-core/remote.h"
 #include "Vornick-core/servers/ping.h"
+#include "base/json_rows.h"
 #include "base/text.h"
 
 #include <algorithm>
@@ -35,8 +36,8 @@ json::Fields PlayerGroup::json_fields() {
 json::Fields PlayerCount::json_fields() {
     static constexpr json::Field fields[] = {
         json::optional<&PlayerCount::main>("main"),
-        json::optional<&PlayerCount::queue>("queue"),
-        json::optional<&PlayerCount::timestamp>("timestamp"),
+        json::if_readable<&PlayerCount::queue>("queue"),
+        json::if_readable<&PlayerCount::timestamp>("timestamp"),
     };
     return {"PlayerCount", fields};
 }

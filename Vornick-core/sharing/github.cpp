@@ -1,6 +1,7 @@
 #include "Vornick-core/sharing/git_host.h"
 
 #include "Vornick-core/sharing/host_request.h"
+#include "base/json_rows.h"
 #include "base/services.h"
 
 namespace Vornick_core {
@@ -27,12 +28,12 @@ struct Repository {
             json::required<&Repository::name>("name"),
             json::required<&Repository::owner>("owner"),
             json::required<&Repository::html_url>("html_url"),
-            json::optional<&Repository::default_branch>("default_branch"),
-            json::optional<&Repository::pushed_at>("pushed_at"),
-            json::optional<&Repository::size>("size"),
-            json::optional<&Repository::stars>("stargazers_count"),
-            json::optional<&Repository::forks>("forks_count"),
-            json::optional<&Repository::is_private>("private"),
+            json::if_readable<&Repository::default_branch>("default_branch"),
+            json::if_readable<&Repository::pushed_at>("pushed_at"),
+            json::if_readable<&Repository::size>("size"),
+            json::if_readable<&Repository::stars>("stargazers_count"),
+            json::if_readable<&Repository::forks>("forks_count"),
+            json::if_readable<&Repository::is_private>("private"),
         };
         return {"GhRepo", fields};
     }

@@ -1,6 +1,7 @@
 #include "Vornick-core/sharing/git_host.h"
 
 #include "Vornick-core/sharing/host_request.h"
+#include "base/json_rows.h"
 #include "base/services.h"
 
 #include <algorithm>
@@ -12,7 +13,7 @@ struct User {
     std::optional<std::string> username;
 
     static json::Fields json_fields() {
-        static constexpr json::Field fields[] = {json::optional<&User::username>("username")};
+        static constexpr json::Field fields[] = {json::if_readable<&User::username>("username")};
         return {"GlUser", fields};
     }
 };
@@ -21,7 +22,7 @@ struct Statistics {
     std::uint64_t repository_size = 0;  // in bytes
 
     static json::Fields json_fields() {
-        static constexpr json::Field fields[] = {json::optional<&Statistics::repository_size>("repository_size")};
+        static constexpr json::Field fields[] = {json::if_readable<&Statistics::repository_size>("repository_size")};
         return {"GlStatistics", fields};
     }
 };
@@ -35,13 +36,13 @@ struct Project {
     static json::Fields json_fields() {
         static constexpr json::Field fields[] = {
             json::required<&Project::full_path>("path_with_namespace"),
-            json::optional<&Project::web_url>("web_url"),
-            json::optional<&Project::default_branch>("default_branch"),
-            json::optional<&Project::last_activity_at>("last_activity_at"),
-            json::optional<&Project::visibility>("visibility"),
-            json::optional<&Project::stars>("star_count"),
-            json::optional<&Project::forks>("forks_count"),
-            json::optional<&Project::statistics>("statistics"),
+            json::if_readable<&Project::web_url>("web_url"),
+            json::if_readable<&Project::default_branch>("default_branch"),
+            json::if_readable<&Project::last_activity_at>("last_activity_at"),
+            json::if_readable<&Project::visibility>("visibility"),
+            json::if_readable<&Project::stars>("star_count"),
+            json::if_readable<&Project::forks>("forks_count"),
+            json::if_readable<&Project::statistics>("statistics"),
         };
         return {"GlProject", fields};
     }

@@ -2,6 +2,7 @@
 
 #include "Vornick-core/error.h"
 #include "base/http.h"
+#include "base/json_rows.h"
 #include "base/services.h"
 #include "base/text.h"
 #include "base/uuid.h"
@@ -16,9 +17,9 @@ struct ApiSkin {
     std::string state, url, variant;
     static json::Fields json_fields() {
         static constexpr json::Field fields[] = {
-            json::optional<&ApiSkin::state>("state"),
-            json::optional<&ApiSkin::url>("url"),
-            json::optional<&ApiSkin::variant>("variant"),
+            json::if_readable<&ApiSkin::state>("state"),
+            json::if_readable<&ApiSkin::url>("url"),
+            json::if_readable<&ApiSkin::variant>("variant"),
         };
         return {"ApiSkin", fields};
     }
@@ -29,9 +30,9 @@ struct ApiCape {
     static json::Fields json_fields() {
         static constexpr json::Field fields[] = {
             json::required<&ApiCape::id>("id"),
-            json::optional<&ApiCape::state>("state"),
-            json::optional<&ApiCape::url>("url"),
-            json::optional<&ApiCape::alias>("alias"),
+            json::if_readable<&ApiCape::state>("state"),
+            json::if_readable<&ApiCape::url>("url"),
+            json::if_readable<&ApiCape::alias>("alias"),
         };
         return {"ApiCape", fields};
     }
@@ -43,10 +44,10 @@ struct ApiProfile {
     std::vector<ApiCape> capes;
     static json::Fields json_fields() {
         static constexpr json::Field fields[] = {
-            json::optional<&ApiProfile::id>("id"),
-            json::optional<&ApiProfile::name>("name"),
-            json::optional<&ApiProfile::skins>("skins"),
-            json::optional<&ApiProfile::capes>("capes"),
+            json::if_readable<&ApiProfile::id>("id"),
+            json::if_readable<&ApiProfile::name>("name"),
+            json::if_readable<&ApiProfile::skins>("skins"),
+            json::if_readable<&ApiProfile::capes>("capes"),
         };
         return {"ApiProfile", fields};
     }

@@ -170,6 +170,9 @@ TEST_CASE("which skin and capes a profile shows") {
         const char* shown;
     } cases[] = {
         {"{}", R"({"id":"","name":"","skin_url":null,"model":"classic","capes":[]})"},
+        {R"({"id":"i","name":"n","skins":null,"capes":[{"alias":"no id"},{"id":"x","alias":null}]})",
+         R"({"id":"i","name":"n","skin_url":null,"model":"classic","capes":[)"
+         R"({"id":"x","name":"x","url":"","active":false}]})"},
         {R"({"id":"i","name":"n","more":1,"skins":[{"state":"INACTIVE","url":"http://a/1","variant":"Slim"},
              {"state":"active","url":"http://a/2"}]})",
          R"({"id":"i","name":"n","skin_url":"https://a/1","model":"slim","capes":[]})"},
@@ -185,11 +188,8 @@ TEST_CASE("which skin and capes a profile shows") {
         f.server.serve(profile, {.body = c.reply});
         CHECK(json::to_text(f.worn()) == c.shown);
     }
-    for (const char* damaged : {R"({"capes":[{"alias":"no id"}]})", R"({"skins":null})", "<html>"}) {
-        CAPTURE(damaged);
-        f.server.serve(profile, {.body = damaged});
-        CHECK(failure([&] { f.worn(); }).starts_with("remote request failed: decode profile: "));
-    }
+    f.server.serve(profile, {.body = "<html>"});
+    CHECK(failure([&] { f.worn(); }).starts_with("remote request failed: decode profile: "));
     CHECK(failure([&] { download_texture(f.server.url("/none")); }) ==
           "remote request failed: texture -> 404 Not Found");
 }

@@ -1,10 +1,11 @@
 // What the clients of both services have in common.
 #pragma once
 
+#include "base/json_rows.h"
 #include "packwiz/providers/line.h"
 #include "packwiz/providers/provider.h"
 #include "packwiz/providers/reply_cache.h"
-#include "packwiz/providers/rows.h"
+#include "packwiz/request.h"
 
 #include <filesystem>
 #include <functional>
@@ -32,18 +33,17 @@ struct ApiRequest {
 };
 http::Response send(Line&, const Access&, const std::string& address, const ApiRequest&);  // throws NetworkError
 
-// The answer read as T. `what` begins the text of an error; `forbidden` is the code of one that the service answers
-// with 403.
+// The answer read as T. `what` begins the text of an error.
 template <class T>
-T ask(Line& line, const Access& access, const std::string& what, const std::string& address, const ApiRequest& request,
-      std::string_view forbidden = {}) {
+T ask(Line& line, const Access& access, const std::string& what, const std::string& address,
+      const ApiRequest& request) {
     const http::Response reply = send(line, access, address, request);
     if (reply.status == 429 && Line::is_worth_waiting(reply))
         throw NetworkError(fmt::format("{} -> 429 Too Many Requests (gave up after {} tries)", what, Line::attempts),
                            http::refusal_code(reply.status));
     if (!reply.ok())
         throw NetworkError(what + " -> " + http::reason(reply.status),
-                           reply.status == 403 ? forbidden : http::refusal_code(reply.status));
+                           refusal_code(address + request.path, reply.status));
     try {
         return json::from_text<T>(reply.body);
     } catch (const json::Error& error) { throw NetworkError(what + " -> unreadable reply: " + error.with_path()); }

@@ -1,5 +1,7 @@
 #include "packwiz/providers/records.h"
 
+#include "base/json_rows.h"
+
 namespace packwiz {
 
 json::Fields VersionDep::json_fields() {
@@ -57,19 +59,19 @@ json::Fields SearchFilters::json_fields() {
 json::Fields SearchHit::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&SearchHit::project_id>("project_id"),
-        json::optional<&SearchHit::slug>("slug"),
+        json::if_readable<&SearchHit::slug>("slug"),
         json::required<&SearchHit::title>("title"),
-        json::optional<&SearchHit::description>("description"),
-        json::optional<&SearchHit::icon_url>("icon_url"),
-        json::optional<&SearchHit::downloads>("downloads"),
-        json::optional<&SearchHit::author>("author"),
-        json::optional<&SearchHit::project_type>("project_type"),
-        json::optional<&SearchHit::versions>("versions"),
-        json::optional<&SearchHit::source>("source"),
-        json::optional<&SearchHit::categories>("categories"),
-        json::optional<&SearchHit::date_modified>("date_modified"),
-        json::optional<&SearchHit::follows>("follows"),
-        json::optional<&SearchHit::banner_url>("banner_url"),
+        json::if_readable<&SearchHit::description>("description"),
+        json::if_readable<&SearchHit::icon_url>("icon_url"),
+        json::if_readable<&SearchHit::downloads>("downloads"),
+        json::if_readable<&SearchHit::author>("author"),
+        json::if_readable<&SearchHit::project_type>("project_type"),
+        json::if_readable<&SearchHit::versions>("versions"),
+        json::if_readable<&SearchHit::source>("source"),
+        json::if_readable<&SearchHit::categories>("categories"),
+        json::if_readable<&SearchHit::date_modified>("date_modified"),
+        json::if_readable<&SearchHit::follows>("follows"),
+        json::if_readable<&SearchHit::banner_url>("banner_url"),
     };
     return {"SearchHit", fields};
 }

@@ -1,6 +1,7 @@
 #include "tillvane/fabric/meta.h"
 
 #include "base/http.h"
+#include "base/json_rows.h"
 #include "base/services.h"
 #include "tillvane/download/download.h"
 #include "tillvane/installed_versions.h"
@@ -101,12 +102,12 @@ void add_sizes_and_digests(const Profile& profile, VersionMetadata& version) {
 static std::string loaders_of(std::string_view game) { return "/versions/loader/" + http::percent_encode(game); }
 
 std::vector<schema::Game> Api::raw_request_game_versions(std::stop_token stop) const {
-    return decode<Readable<schema::Game>>(get("/versions/game", stop)).items;
+    return decode<json::Rows<schema::Game>>(get("/versions/game", stop));
 }
 
 std::vector<schema::GameLoader> Api::raw_request_game_loader_versions(std::string_view game,
                                                                       std::stop_token stop) const {
-    auto versions = decode<Readable<schema::GameLoader>>(get(loaders_of(game), stop)).items;
+    auto versions = decode<json::Rows<schema::GameLoader>>(get(loaders_of(game), stop));
     std::ranges::stable_sort(versions, is_newer, [](const schema::GameLoader& entry) { return entry.loader.version; });
     return versions;
 }

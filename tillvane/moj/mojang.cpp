@@ -5,8 +5,8 @@
 namespace tillvane::moj {
 
 const ManifestVersion* MojangManifest::find(std::string_view id) const {
-    const auto found = std::ranges::find(versions.items, id, &ManifestVersion::id);
-    return found == versions.items.end() ? nullptr : &*found;
+    const auto found = std::ranges::find(versions, id, &ManifestVersion::id);
+    return found == versions.end() ? nullptr : &*found;
 }
 
 json::Fields ManifestVersion::json_fields() {

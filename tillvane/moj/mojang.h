@@ -1,6 +1,7 @@
 // The lists that the game's makers publish beside the version documents.
 #pragma once
 
+#include "base/json_rows.h"
 #include "tillvane/schema.h"
 
 #include <array>
@@ -27,7 +28,7 @@ struct ManifestVersion {
 };
 
 struct MojangManifest {
-    Readable<ManifestVersion> versions;  // newest first
+    json::Rows<ManifestVersion> versions;  // newest first
 
     const ManifestVersion* find(std::string_view id) const;
 

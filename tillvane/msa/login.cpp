@@ -1,5 +1,6 @@
 #include "tillvane/msa/login.h"
 
+#include "base/json_rows.h"
 #include "base/services.h"
 #include "base/uuid.h"
 #include "tillvane/msa/request.h"
@@ -27,14 +28,10 @@ struct XblDisplayClaims {
 };
 
 struct XblSuccess {
-    std::string issue_instant;
-    std::string not_after;
     std::string token;
     XblDisplayClaims display_claims;
     static json::Fields json_fields() {
         static constexpr json::Field fields[] = {
-            json::required<&XblSuccess::issue_instant>("IssueInstant"),
-            json::required<&XblSuccess::not_after>("NotAfter"),
             json::required<&XblSuccess::token>("Token"),
             json::required<&XblSuccess::display_claims>("DisplayClaims"),
         };
@@ -48,20 +45,18 @@ struct XblError {
     static json::Fields json_fields() {
         static constexpr json::Field fields[] = {
             json::required<&XblError::code>("XErr"),
-            json::required<&XblError::message>("Message"),
+            json::if_readable<&XblError::message>("Message"),
         };
         return {"XblError", fields};
     }
 };
 
 struct MinecraftWithXblSuccess {
-    std::string username;  // an id, not the player's name
     std::string access_token;
     std::string token_type;
     std::uint32_t expires_in = 0;
     static json::Fields json_fields() {
         static constexpr json::Field fields[] = {
-            json::required<&MinecraftWithXblSuccess::username>("username"),
             json::required<&MinecraftWithXblSuccess::access_token>("access_token"),
             json::required<&MinecraftWithXblSuccess::token_type>("token_type"),
             json::required<&MinecraftWithXblSuccess::expires_in>("expires_in"),

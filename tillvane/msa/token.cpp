@@ -1,5 +1,6 @@
 #include "tillvane/msa/token.h"
 
+#include "base/json_rows.h"
 #include "base/services.h"
 #include "tillvane/msa/request.h"
 
@@ -35,9 +36,7 @@ json::Fields MsTokenSuccess::json_fields() {
 json::Fields MsAuthError::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&MsAuthError::error>("error"),
-        json::required<&MsAuthError::error_description>("error_description"),
-        json::required<&MsAuthError::trace_id>("trace_id"),
-        json::required<&MsAuthError::correlation_id>("correlation_id"),
+        json::if_readable<&MsAuthError::error_description>("error_description"),
     };
     return {"MsAuthError", fields};
 }

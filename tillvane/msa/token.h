@@ -23,8 +23,6 @@ struct MsTokenSuccess {
 struct MsAuthError {
     std::string error;
     std::string error_description;
-    std::string trace_id;
-    std::string correlation_id;
     static json::Fields json_fields();
 };
 

@@ -1,5 +1,6 @@
 #include "packwiz/providers/curseforge/api.h"
 
+#include "base/json_rows.h"
 #include "base/text.h"
 #include "packwiz/request.h"
 
@@ -118,16 +119,16 @@ int class_id(std::string_view project_type) {
 
 json::Fields ApiHash::json_fields() {
     static constexpr json::Field fields[] = {
-        json::optional<&ApiHash::value>("value"),
-        json::optional<&ApiHash::algo>("algo"),
+        json::if_readable<&ApiHash::value>("value"),
+        json::if_readable<&ApiHash::algo>("algo"),
     };
     return {"ApiHash", fields};
 }
 
 json::Fields ApiDep::json_fields() {
     static constexpr json::Field fields[] = {
-        json::optional<&ApiDep::mod_id>("modId"),
-        json::optional<&ApiDep::relation_type>("relationType"),
+        json::if_readable<&ApiDep::mod_id>("modId"),
+        json::if_readable<&ApiDep::relation_type>("relationType"),
     };
     return {"ApiDep", fields};
 }
@@ -135,38 +136,38 @@ json::Fields ApiDep::json_fields() {
 json::Fields ApiFile::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&ApiFile::id>("id"),
-        json::optional<&ApiFile::mod_id>("modId"),
-        json::optional<&ApiFile::display_name>("displayName"),
+        json::if_readable<&ApiFile::mod_id>("modId"),
+        json::if_readable<&ApiFile::display_name>("displayName"),
         json::required<&ApiFile::file_name>("fileName"),
-        json::optional<&ApiFile::download_url>("downloadUrl"),
-        json::optional<&ApiFile::game_versions>("gameVersions"),
-        json::optional<&ApiFile::hashes>("hashes"),
-        json::optional<&ApiFile::dependencies>("dependencies"),
-        json::optional<&ApiFile::is_server_pack>("isServerPack"),
+        json::if_readable<&ApiFile::download_url>("downloadUrl"),
+        json::if_readable<&ApiFile::game_versions>("gameVersions"),
+        json::if_readable<&ApiFile::hashes>("hashes"),
+        json::if_readable<&ApiFile::dependencies>("dependencies"),
+        json::if_readable<&ApiFile::is_server_pack>("isServerPack"),
     };
     return {"ApiFile", fields};
 }
 
 json::Fields ApiAuthor::json_fields() {
-    static constexpr json::Field fields[] = {json::optional<&ApiAuthor::name>("name")};
+    static constexpr json::Field fields[] = {json::if_readable<&ApiAuthor::name>("name")};
     return {"ApiAuthor", fields};
 }
 
 json::Fields ApiCategoryRef::json_fields() {
-    static constexpr json::Field fields[] = {json::optional<&ApiCategoryRef::name>("name")};
+    static constexpr json::Field fields[] = {json::if_readable<&ApiCategoryRef::name>("name")};
     return {"ApiCategoryRef", fields};
 }
 
 json::Fields ApiPicture::json_fields() {
     static constexpr json::Field fields[] = {
-        json::optional<&ApiPicture::url>("url"),
-        json::optional<&ApiPicture::title>("title"),
+        json::if_readable<&ApiPicture::url>("url"),
+        json::if_readable<&ApiPicture::title>("title"),
     };
     return {"ApiPicture", fields};
 }
 
 json::Fields ApiLinks::json_fields() {
-    static constexpr json::Field fields[] = {json::optional<&ApiLinks::website_url>("websiteUrl")};
+    static constexpr json::Field fields[] = {json::if_readable<&ApiLinks::website_url>("websiteUrl")};
     return {"ApiLinks", fields};
 }
 
@@ -174,17 +175,17 @@ json::Fields ApiMod::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&ApiMod::id>("id"),
         json::required<&ApiMod::name>("name"),
-        json::optional<&ApiMod::slug>("slug"),
-        json::optional<&ApiMod::summary>("summary"),
-        json::optional<&ApiMod::logo>("logo"),
-        json::optional<&ApiMod::download_count>("downloadCount"),
-        json::optional<&ApiMod::authors>("authors"),
-        json::optional<&ApiMod::links>("links"),
-        json::optional<&ApiMod::categories>("categories"),
-        json::optional<&ApiMod::date_modified>("dateModified"),
-        json::optional<&ApiMod::thumbs_up_count>("thumbsUpCount"),
-        json::optional<&ApiMod::screenshots>("screenshots"),
-        json::optional<&ApiMod::class_id>("classId"),
+        json::if_readable<&ApiMod::slug>("slug"),
+        json::if_readable<&ApiMod::summary>("summary"),
+        json::if_readable<&ApiMod::logo>("logo"),
+        json::if_readable<&ApiMod::download_count>("downloadCount"),
+        json::if_readable<&ApiMod::authors>("authors"),
+        json::if_readable<&ApiMod::links>("links"),
+        json::if_readable<&ApiMod::categories>("categories"),
+        json::if_readable<&ApiMod::date_modified>("dateModified"),
+        json::if_readable<&ApiMod::thumbs_up_count>("thumbsUpCount"),
+        json::if_readable<&ApiMod::screenshots>("screenshots"),
+        json::if_readable<&ApiMod::class_id>("classId"),
     };
     return {"ApiMod", fields};
 }
@@ -210,7 +211,7 @@ json::Fields ApiLatestFile::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&ApiLatestFile::file_id>("fileId"),
         json::required<&ApiLatestFile::game_version>("gameVersion"),
-        json::optional<&ApiLatestFile::mod_loader>("modLoader"),
+        json::if_readable<&ApiLatestFile::mod_loader>("modLoader"),
     };
     return {"ApiLatestFile", fields};
 }
@@ -218,7 +219,7 @@ json::Fields ApiLatestFile::json_fields() {
 json::Fields ApiLatestFiles::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&ApiLatestFiles::id>("id"),
-        json::optional<&ApiLatestFiles::files>("latestFilesIndexes"),
+        json::if_readable<&ApiLatestFiles::files>("latestFilesIndexes"),
     };
     return {"ApiLatestFiles", fields};
 }
@@ -226,14 +227,14 @@ json::Fields ApiLatestFiles::json_fields() {
 json::Fields ApiCategory::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&ApiCategory::id>("id"),
-        json::optional<&ApiCategory::name>("name"),
-        json::optional<&ApiCategory::icon_url>("iconUrl"),
+        json::if_readable<&ApiCategory::name>("name"),
+        json::if_readable<&ApiCategory::icon_url>("iconUrl"),
     };
     return {"ApiCategory", fields};
 }
 
 json::Fields ApiMcVersion::json_fields() {
-    static constexpr json::Field fields[] = {json::optional<&ApiMcVersion::version_string>("versionString")};
+    static constexpr json::Field fields[] = {json::if_readable<&ApiMcVersion::version_string>("versionString")};
     return {"ApiMcVersion", fields};
 }
 

@@ -56,16 +56,15 @@ Curseforge::Curseforge(Access access) : access_(std::move(access)), cache_(acces
 std::string Curseforge::address() const {
     if (!base::trim(access_.curseforge_key).empty()) return base::service("curseforge");
     std::string proxy = base::service("curseforge-proxy");
-    if (proxy.empty()) throw Error("Add a CurseForge API key in Settings to browse CurseForge content");
+    if (proxy.empty())
+        throw Error("Add a CurseForge API key in Settings to browse CurseForge content", "curseforge-key");
     return proxy;
 }
 
 template <class T>
 T Curseforge::ask(const ApiRequest& request) const {
     const std::string base = address();
-    return packwiz::ask<DataWrap<T>>(line(), access_, "curseforge " + base + request.path, base, request,
-                                     "curseforge-key")
-        .data;
+    return packwiz::ask<DataWrap<T>>(line(), access_, "curseforge " + base + request.path, base, request).data;
 }
 
 template <class T>
@@ -94,7 +93,7 @@ std::vector<SearchHit> Curseforge::search(const Search& search) {
     if (const std::string ids = numbers(filters.categories); ids != "[]") query.emplace_back("categoryIds", ids);
 
     std::vector<SearchHit> out;
-    for (ApiMod& mod : ask<Rows<ApiMod>>({"/mods/search", query}))
+    for (ApiMod& mod : ask<json::Rows<ApiMod>>({"/mods/search", query}))
         out.push_back(std::move(mod).into_hit(search.project_type));
     return out;
 }
@@ -102,9 +101,9 @@ std::vector<SearchHit> Curseforge::search(const Search& search) {
 FilterOptions Curseforge::filter_options(const std::string& project_type, const std::function<void()>& when_old) {
     address();  // fails without a key: there is nothing to choose from
     return remembered_options(cache_, project_type, when_old, [&] {
-        const auto categories = ask_kindly<std::vector<ApiCategory>>(
+        const auto categories = ask_kindly<json::Rows<ApiCategory>>(
             {"/categories", {{"gameId", minecraft}, {"classId", std::to_string(class_id(project_type))}}});
-        const auto versions = ask_kindly<std::vector<ApiMcVersion>>({"/minecraft/version"});
+        const auto versions = ask_kindly<json::Rows<ApiMcVersion>>({"/minecraft/version"});
 
         FilterOptions out{.loaders = {"Forge", "NeoForge", "Fabric", "Quilt", "LiteLoader"},
                           .sorts = {"relevance", "downloads", "updated", "newest"}};
@@ -120,7 +119,7 @@ FilterOptions Curseforge::filter_options(const std::string& project_type, const 
 }
 
 std::vector<ResolvedVersion> Curseforge::files(const std::string& project_id, const std::vector<http::Header>& query) {
-    auto found = ask<std::vector<ApiFile>>({"/mods/" + http::percent_encode(project_id) + "/files", query});
+    auto found = ask<json::Rows<ApiFile>>({"/mods/" + http::percent_encode(project_id) + "/files", query});
     std::ranges::stable_sort(found, std::greater(), &ApiFile::id);
     std::vector<ResolvedVersion> out;
     for (ApiFile& file : found)
@@ -153,7 +152,7 @@ std::map<std::string, std::optional<ResolvedVersion>> Curseforge::newest_version
         std::vector<std::string> ids;
         for (const VersionRef& version : rest.first(std::min(most_ids, rest.size()))) ids.push_back(version.project_id);
         rest = rest.subspan(ids.size());
-        for (const ApiLatestFiles& project : ask<Rows<ApiLatestFiles>>(
+        for (const ApiLatestFiles& project : ask<json::Rows<ApiLatestFiles>>(
                  {.path = "/mods", .json = R"({"modIds":)" + numbers(ids) + "}", .important = true})) {
             std::int64_t best = 0;
             bool is_known = !project.files.empty();
@@ -182,8 +181,8 @@ std::vector<std::optional<ResolvedVersion>> Curseforge::resolve_versions(std::sp
         for (const std::size_t i : positions) wanted.push_back(versions[i].version_id);
         std::map<std::string, ResolvedVersion> found;
         if (const std::string ids = numbers(wanted); ids != "[]")
-            for (ApiFile& file :
-                 ask<Rows<ApiFile>>({.path = "/mods/files", .json = R"({"fileIds":)" + ids + "}", .important = true})) {
+            for (ApiFile& file : ask<json::Rows<ApiFile>>(
+                     {.path = "/mods/files", .json = R"({"fileIds":)" + ids + "}", .important = true})) {
                 std::string id = std::to_string(file.id);
                 found[std::move(id)] = std::move(file).resolve();
             }
@@ -201,7 +200,7 @@ std::vector<std::optional<CurseforgeProject>> Curseforge::look_up(std::span<cons
         std::map<std::string, CurseforgeProject> found;
         try {
             if (const std::string ids = numbers(wanted); ids != "[]")
-                for (ApiMod& mod : ask<Rows<ApiMod>>({.path = "/mods", .json = R"({"modIds":)" + ids + "}"})) {
+                for (ApiMod& mod : ask<json::Rows<ApiMod>>({.path = "/mods", .json = R"({"modIds":)" + ids + "}"})) {
                     CurseforgeProject project = std::move(mod).project();
                     found[project.id] = std::move(project);
                 }

@@ -195,7 +195,6 @@ TEST_CASE_FIXTURE(Providers, "replies that CurseForge should not send are errors
         testing::Reply reply;
         std::string error;
     } cases[] = {
-        {{.body = R"({"data":[{"id":1,"fileName":"a","hashes":null}]})"}, "data[0].hashes: invalid type: null"},
         {{.body = R"({"data":[{"id":1.5,"fileName":"a"}]})"}, "data[0].id: invalid type: floating point"},
         {{.body = R"({"pagination":{}})"}, "missing field `data`"},
         {{.body = "<html>"}, "unreadable reply: expected value"},
@@ -209,12 +208,31 @@ TEST_CASE_FIXTURE(Providers, "replies that CurseForge should not send are errors
         CHECK(error.starts_with("network error: curseforge " + server.url("/curseforge/mods/5/files -> ")));
         CHECK(error.find(c.error) != std::string::npos);
     }
-    // A search leaves out what it cannot read.
+}
+
+TEST_CASE_FIXTURE(Providers, "what CurseForge leaves open or has odd takes nothing else along") {
+    server.serve(
+        "/curseforge/mods/5/files",
+        {.body =
+             R"({"data":[{"id":null,"fileName":"b.jar"},{"id":1,"modId":null,"displayName":null,"fileName":"a.jar",)"
+             R"("downloadUrl":null,"gameVersions":[null,"1.20.1"],"hashes":[null,{"value":"X","algo":1}],)"
+             R"("dependencies":null,"isServerPack":null}]})"});
+    const ResolvedVersion version{.version_id = "1",
+                                  .version_number = "a.jar",
+                                  .filename = "a.jar",
+                                  .url = server.url("/curseforge-cdn/files/0/1/a.jar"),
+                                  .sha1 = "X",
+                                  .game_versions = {"1.20.1"},
+                                  .manual_only = true};
+    CHECK(curseforge().list_versions("5") == std::vector{version});
+
     server.serve("/curseforge/mods/search",
-                 {.body = R"({"data":[{"id":1,"name":"a","slug":null},{"id":2,"name":"b"},{"id":"3","name":"c"}]})"});
+                 {.body = R"({"data":[{"id":1,"name":"a","slug":null,"summary":null,"logo":{"url":5},"authors":null,)"
+                          R"("downloadCount":null,"links":null,"categories":[null,{"name":"Food"}],"classId":null,)"
+                          R"("dateModified":null,"thumbsUpCount":-1,"screenshots":null},{"id":"3","name":"c"}]})"});
     const auto hits = curseforge().search({});
     REQUIRE(hits.size() == 1);
-    CHECK(hits[0].title == "b");
+    CHECK(hits[0].categories == std::vector<std::string>{"Food"});
 }
 
 TEST_CASE_FIXTURE(Providers, "the key goes to CurseForge and to nobody else") {

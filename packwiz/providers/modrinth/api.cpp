@@ -55,8 +55,8 @@ Project ModrinthProject::detail(std::string author) && {
 
 json::Fields ApiHashes::json_fields() {
     static constexpr json::Field fields[] = {
-        json::optional<&ApiHashes::sha512>("sha512"),
-        json::optional<&ApiHashes::sha1>("sha1"),
+        json::if_readable<&ApiHashes::sha512>("sha512"),
+        json::if_readable<&ApiHashes::sha1>("sha1"),
     };
     return {"ApiHashes", fields};
 }
@@ -65,17 +65,17 @@ json::Fields ApiFile::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&ApiFile::url>("url"),
         json::required<&ApiFile::filename>("filename"),
-        json::optional<&ApiFile::primary>("primary"),
-        json::optional<&ApiFile::hashes>("hashes"),
+        json::if_readable<&ApiFile::primary>("primary"),
+        json::if_readable<&ApiFile::hashes>("hashes"),
     };
     return {"ApiFile", fields};
 }
 
 json::Fields ApiDep::json_fields() {
     static constexpr json::Field fields[] = {
-        json::optional<&ApiDep::project_id>("project_id"),
-        json::optional<&ApiDep::version_id>("version_id"),
-        json::optional<&ApiDep::dependency_type>("dependency_type"),
+        json::if_readable<&ApiDep::project_id>("project_id"),
+        json::if_readable<&ApiDep::version_id>("version_id"),
+        json::if_readable<&ApiDep::dependency_type>("dependency_type"),
     };
     return {"ApiDep", fields};
 }
@@ -84,12 +84,12 @@ json::Fields ApiVersion::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&ApiVersion::id>("id"),
         json::required<&ApiVersion::version_number>("version_number"),
-        json::optional<&ApiVersion::game_versions>("game_versions"),
-        json::optional<&ApiVersion::loaders>("loaders"),
-        json::optional<&ApiVersion::files>("files"),
-        json::optional<&ApiVersion::dependencies>("dependencies"),
-        json::optional<&ApiVersion::changelog>("changelog"),
-        json::optional<&ApiVersion::project_id>("project_id"),
+        json::if_readable<&ApiVersion::game_versions>("game_versions"),
+        json::if_readable<&ApiVersion::loaders>("loaders"),
+        json::if_readable<&ApiVersion::files>("files"),
+        json::if_readable<&ApiVersion::dependencies>("dependencies"),
+        json::if_readable<&ApiVersion::changelog>("changelog"),
+        json::if_readable<&ApiVersion::project_id>("project_id"),
     };
     return {"ApiVersion", fields};
 }
@@ -97,9 +97,9 @@ json::Fields ApiVersion::json_fields() {
 json::Fields GalleryItem::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&GalleryItem::url>("url"),
-        json::optional<&GalleryItem::raw_url>("raw_url"),
-        json::optional<&GalleryItem::title>("title"),
-        json::optional<&GalleryItem::featured>("featured"),
+        json::if_readable<&GalleryItem::raw_url>("raw_url"),
+        json::if_readable<&GalleryItem::title>("title"),
+        json::if_readable<&GalleryItem::featured>("featured"),
     };
     return {"GalleryItem", fields};
 }
@@ -107,27 +107,27 @@ json::Fields GalleryItem::json_fields() {
 json::Fields ModrinthProject::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&ModrinthProject::id>("id"),
-        json::optional<&ModrinthProject::slug>("slug"),
-        json::optional<&ModrinthProject::title>("title"),
-        json::optional<&ModrinthProject::description>("description"),
-        json::optional<&ModrinthProject::body>("body"),
-        json::optional<&ModrinthProject::icon_url>("icon_url"),
-        json::optional<&ModrinthProject::downloads>("downloads"),
-        json::optional<&ModrinthProject::gallery>("gallery"),
-        json::optional<&ModrinthProject::project_type>("project_type"),
-        json::optional<&ModrinthProject::organization>("organization"),
+        json::if_readable<&ModrinthProject::slug>("slug"),
+        json::if_readable<&ModrinthProject::title>("title"),
+        json::if_readable<&ModrinthProject::description>("description"),
+        json::if_readable<&ModrinthProject::body>("body"),
+        json::if_readable<&ModrinthProject::icon_url>("icon_url"),
+        json::if_readable<&ModrinthProject::downloads>("downloads"),
+        json::if_readable<&ModrinthProject::gallery>("gallery"),
+        json::if_readable<&ModrinthProject::project_type>("project_type"),
+        json::if_readable<&ModrinthProject::organization>("organization"),
     };
     return {"ModrinthProject", fields};
 }
 
 json::Fields TeamUser::json_fields() {
-    static constexpr json::Field fields[] = {json::optional<&TeamUser::username>("username")};
+    static constexpr json::Field fields[] = {json::if_readable<&TeamUser::username>("username")};
     return {"TeamUser", fields};
 }
 
 json::Fields TeamMember::json_fields() {
     static constexpr json::Field fields[] = {
-        json::optional<&TeamMember::role>("role"),
+        json::if_readable<&TeamMember::role>("role"),
         json::required<&TeamMember::user>("user"),
     };
     return {"TeamMember", fields};
@@ -141,8 +141,8 @@ json::Fields Organization::json_fields() {
 json::Fields ApiHit::json_fields() {
     static constexpr json::Field fields[] = {
         json::merged<&ApiHit::hit>(),
-        json::optional<&ApiHit::featured_gallery>("featured_gallery"),
-        json::optional<&ApiHit::gallery>("gallery"),
+        json::if_readable<&ApiHit::featured_gallery>("featured_gallery"),
+        json::if_readable<&ApiHit::gallery>("gallery"),
     };
     return {"SearchHit", fields};
 }
@@ -156,7 +156,7 @@ json::Fields ApiCategoryTag::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&ApiCategoryTag::name>("name"),
         json::required<&ApiCategoryTag::project_type>("project_type"),
-        json::optional<&ApiCategoryTag::icon>("icon"),
+        json::if_readable<&ApiCategoryTag::icon>("icon"),
     };
     return {"ApiCategoryTag", fields};
 }
@@ -164,7 +164,7 @@ json::Fields ApiCategoryTag::json_fields() {
 json::Fields ApiLoaderTag::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&ApiLoaderTag::name>("name"),
-        json::optional<&ApiLoaderTag::supported_project_types>("supported_project_types"),
+        json::if_readable<&ApiLoaderTag::supported_project_types>("supported_project_types"),
     };
     return {"ApiLoaderTag", fields};
 }
@@ -179,8 +179,8 @@ json::Fields ApiGameVersionTag::json_fields() {
 
 json::Fields HashVersion::json_fields() {
     static constexpr json::Field fields[] = {
-        json::optional<&HashVersion::id>("id"),
-        json::optional<&HashVersion::project_id>("project_id"),
+        json::if_readable<&HashVersion::id>("id"),
+        json::if_readable<&HashVersion::project_id>("project_id"),
     };
     return {"HashVersion", fields};
 }

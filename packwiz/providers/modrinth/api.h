@@ -1,8 +1,8 @@
 // Modrinth's replies, as far as they are read.
 #pragma once
 
+#include "base/json_rows.h"
 #include "packwiz/providers/records.h"
-#include "packwiz/providers/rows.h"
 
 #include <cstdint>
 #include <map>
@@ -87,7 +87,7 @@ struct ApiHit {
     static json::Fields json_fields();
 };
 struct SearchResponse {
-    Rows<ApiHit> hits;
+    json::Rows<ApiHit> hits;
     static json::Fields json_fields();
 };
 

@@ -68,9 +68,9 @@ std::vector<SearchHit> Modrinth::search(const Search& search) {
 
 FilterOptions Modrinth::filter_options(const std::string& project_type, const std::function<void()>& when_old) {
     return remembered_options(cache_, project_type, when_old, [&] {
-        const auto categories = ask_kindly<std::vector<ApiCategoryTag>>({"/tag/category"});
-        const auto loaders = ask_kindly<std::vector<ApiLoaderTag>>({"/tag/loader"});
-        const auto versions = ask_kindly<std::vector<ApiGameVersionTag>>({"/tag/game_version"});
+        const auto categories = ask_kindly<json::Rows<ApiCategoryTag>>({"/tag/category"});
+        const auto loaders = ask_kindly<json::Rows<ApiLoaderTag>>({"/tag/loader"});
+        const auto versions = ask_kindly<json::Rows<ApiGameVersionTag>>({"/tag/game_version"});
 
         FilterOptions out{.sorts = {"relevance", "downloads", "follows", "newest", "updated"},
                           .supports_environment = true,
@@ -95,14 +95,14 @@ FilterOptions Modrinth::filter_options(const std::string& project_type, const st
 }
 
 std::vector<ResolvedVersion> Modrinth::list_versions(const std::string& project_id) {
-    return resolve(ask<std::vector<ApiVersion>>("versions", {project_path(project_id) + "/version"}));
+    return resolve(ask<json::Rows<ApiVersion>>("versions", {project_path(project_id) + "/version"}));
 }
 
 std::vector<ResolvedVersion> Modrinth::list_versions(const std::string& project_id, const std::string& game_version,
                                                      const std::optional<std::string>& loader) {
     ApiRequest request{project_path(project_id) + "/version", {{"game_versions", in_list(game_version)}}};
     if (loader) request.query.emplace_back("loaders", in_list(*loader));
-    return resolve(ask<std::vector<ApiVersion>>("versions", request));
+    return resolve(ask<json::Rows<ApiVersion>>("versions", request));
 }
 
 // The service finds a project's newest version by a file of any other.
@@ -122,7 +122,7 @@ std::map<std::string, std::optional<ResolvedVersion>> Modrinth::newest_versions(
         const std::vector part(
             digests.begin() + static_cast<std::ptrdiff_t>(begin),
             digests.begin() + static_cast<std::ptrdiff_t>(std::min(begin + most_digests, digests.size())));
-        auto found = ask<NamedRows<ApiVersion>>(
+        auto found = ask<json::NamedRows<ApiVersion>>(
             "versions", {.path = "/version_files/update",
                          .json = R"({"algorithm":"sha512","hashes":)" + json::to_text(part) + filter + "}",
                          .important = true});
@@ -153,7 +153,7 @@ std::vector<std::optional<ResolvedVersion>> Modrinth::resolve_versions(std::span
             if (is_id(versions[i].version_id)) ids.push_back(versions[i].version_id);
         std::map<std::string, ResolvedVersion> found;
         if (!ids.empty())
-            for (ResolvedVersion& version : resolve(ask<Rows<ApiVersion>>(
+            for (ResolvedVersion& version : resolve(ask<json::Rows<ApiVersion>>(
                      "versions", {.path = "/versions", .query = {{"ids", json::to_text(ids)}}, .important = true})))
                 found[version.version_id] = std::move(version);
         return in_order(found, positions, [&](std::size_t i) { return versions[i].version_id; });
@@ -169,7 +169,7 @@ std::vector<std::optional<ModrinthProject>> Modrinth::look_up(std::span<const st
         std::map<std::string, ModrinthProject> found;
         try {
             for (auto& project :
-                 ask<Rows<ModrinthProject>>("projects", {"/projects", {{"ids", json::to_text(wanted)}}})) {
+                 ask<json::Rows<ModrinthProject>>("projects", {"/projects", {{"ids", json::to_text(wanted)}}})) {
                 found[base::lower(project.slug)] = project;
                 found[project.id] = std::move(project);
             }
@@ -209,7 +209,7 @@ std::string Modrinth::author(const ModrinthProject& project) {
             return name;
         } catch (const NetworkError&) { return {}; }
     }
-    const auto members = ask_kindly<std::vector<TeamMember>>({project_path(project.id) + "/members"});
+    const auto members = ask_kindly<json::Rows<TeamMember>>({project_path(project.id) + "/members"});
     if (!members || members->empty()) return {};
     const auto owner =
         std::ranges::find_if(*members, [](const TeamMember& m) { return base::ascii_lower(m.role) == "owner"; });
@@ -228,7 +228,7 @@ std::map<std::string, VersionRef> Modrinth::find_files(const std::vector<std::st
                              .json = R"({"algorithm":"sha512","hashes":)" + json::to_text(sha512) + "}",
                              .important = true};
     std::map<std::string, VersionRef> out;
-    for (auto& [hash, version] : ask<std::map<std::string, HashVersion>>("version_files", request))
+    for (auto& [hash, version] : ask<json::NamedRows<HashVersion>>("version_files", request))
         out[hash] = {std::move(version.project_id), std::move(version.id)};
     return out;
 }

@@ -219,7 +219,7 @@ TEST_CASE_FIXTURE(Providers, "replies that Modrinth should not send are errors, 
         std::string reply, error;
     } cases[] = {
         {"[" + version + "}]", "none"},
-        {"[" + version + R"(,"loaders":null}])", "loaders: invalid type: null, expected a sequence"},
+        {"[" + version + R"(,"loaders":null},{"id":"b"}])", "none"},
         {R"([{"id":"a"}])", "missing field `version_number`"},
         {R"([{"id":1.5,"version_number":"1"}])", "id: invalid type: floating point `1.5`, expected a string"},
         {"[" + version + R"(,"id":"b"}])", "duplicate field `id`"},
