@@ -28,6 +28,11 @@ struct TomlError : Error {
         : Error("failed to parse " + what + ": " + why, what == "pack.toml" ? "no-pack" : "") {}
 };
 
+// A file that waiting does not bring: its server says that it is gone, or the pack names what nobody can fetch.
+struct FileGone : Error {
+    using Error::Error;
+};
+
 struct IoError : Error {
     IoError(const base::fs::path& path, const std::string& why) : Error("i/o error on " + path.string() + ": " + why) {}
     explicit IoError(const base::FileError& error) : IoError(error.path(), error.what()) {}

@@ -28,10 +28,33 @@ bool same_digest(std::string_view a, std::string_view b) {
     return !a.empty() && base::ascii_lower(a) == base::ascii_lower(b);
 }
 
+namespace {
+
+std::string with_line_ends(std::string_view text, std::string_view end) {
+    std::string out;
+    out.reserve(text.size());
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if (text.substr(i, 2) == "\r\n") continue;
+        if (text[i] == '\n') out += end;
+        else out += text[i];
+    }
+    return out;
+}
+
+}  // namespace
+
+std::optional<std::string> as_written(std::string_view text, std::string_view format, std::string_view digest) {
+    if (!is_checked(format) || text.find('\0') != text.npos) return std::nullopt;
+    for (const char* end : {"\r\n", "\n"})
+        if (std::string own = with_line_ends(text, end); same_digest(digest, hex_digest(format, own))) return own;
+    return std::nullopt;
+}
+
 bool has_digest(const std::filesystem::path& file, const std::string& digest, const std::string& format,
                 const std::stop_token& stop) try {
-    return !digest.empty() && is_checked(format) &&
-           same_digest(digest, base::file_digest(digest_kind(format), file, stop));
+    if (digest.empty() || !is_checked(format)) return false;
+    return same_digest(digest, base::file_digest(digest_kind(format), file, stop)) ||
+           (base::OpenFile(file).size() <= longest_text && as_written(base::read_file(file), format, digest));
 } catch (const base::FileError&) { return false; }
 
 bool is_strong(std::string_view format) { return is_checked(format) && format != "md5"; }

@@ -3,7 +3,9 @@
 
 #include "base/digest.h"
 
+#include <cstdint>
 #include <filesystem>
+#include <optional>
 #include <stop_token>
 #include <string>
 #include <string_view>
@@ -22,7 +24,14 @@ bool is_of_nothing(std::string_view format, std::string_view digest);  // that o
 
 bool same_digest(std::string_view, std::string_view);  // in either case; an empty one equals none
 
-// Whether the file has this digest. False also when nobody can tell. Throws base::Cancelled.
+inline constexpr std::uint64_t longest_text = 4 << 20;  // what is longer is no text that people write
+
+// Git changes the line ends of texts on their way between an author and a host: the text with those that give it this
+// digest. Nothing when none do, and for binary files.
+std::optional<std::string> as_written(std::string_view text, std::string_view format, std::string_view digest);
+
+// Whether the file has this digest, be it with other line ends. False also when nobody can tell. Throws
+// base::Cancelled.
 bool has_digest(const std::filesystem::path&, const std::string& digest, const std::string& format,
                 const std::stop_token& = {});
 

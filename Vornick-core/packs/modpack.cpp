@@ -101,8 +101,6 @@ void update_before_launch(Launcher& launcher, const std::string& instance_id, co
     if (is_playable && provider && !is_reachable(*provider, stop)) return tell_what_is_missing();
     try {
         sync(launcher, instance, SyncMode::update, on_progress, stop);
-        if (known_state(launcher, launcher.instances.get(instance_id)) == PackState::unfinished)
-            throw PackUnreachable("mods are missing that cannot be had now", "unreachable");
     } catch (const ModpackError&) {
         // Also when a network that wants a sign-in first answers with a page of its own.
         if (known_state(launcher, instance).value_or(PackState::unfinished) == PackState::unfinished) throw;

@@ -12,6 +12,7 @@
 #include "base/process.h"
 #include "packwiz/format/address.h"
 #include "testing/packwiz_pack.h"
+#include "testing/zip.h"
 
 #include <doctest/doctest.h>
 
@@ -183,7 +184,7 @@ struct Promises : Packs {
                    doors = project("Doors", {"doors-1.jar", "doors-2.jar"}), gate = project("Gate", {"gate-1.jar"}),
                    roof = project("Roof", {"roof-1.jar"});
         missing = wind[1].url.substr(server.url().size());
-        server.serve(missing, {.body = "something else"});
+        server.serve(missing, {.body = testing::make_zip({{"other", "wind"}})});  // its digest is wrong for good
         const Version first{"1",
                             "1.20.1",
                             {lamps[0], wind[0], old[0], parts[0], parts[1]},
@@ -301,7 +302,8 @@ struct Disturbed : Promises {
         });
         try {
             update_on(launcher, road, id, next, stop.get_token());
-        } catch (const base::Cancelled&) {}  // else it was quicker
+        } catch (const base::Cancelled&) {   // else it was quicker
+        } catch (const PackUnreachable&) {}  // or a server fails
     }
 };
 

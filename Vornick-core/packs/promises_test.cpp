@@ -140,6 +140,39 @@ TEST_CASE_FIXTURE(Promises, "what the player chose of a pack holds in all its ve
     }
 }
 
+TEST_CASE_FIXTURE(Promises, "a part that is chosen again comes switched on, though it was off before it was declined") {
+    for (const std::string& each : roads) {
+        if (each == "import") continue;  // it asks for no parts
+        CAPTURE(each);
+        road = each;
+        auto lamps = project("Lamps", {"lamps-1.jar", "lamps-2.jar", "lamps-3.jar"});
+        for (PublishedFile& file : lamps) file.optional = true;
+        std::string part;
+        const auto choose = [&](bool wanted) {
+            launcher.instances.change(id, [&](Instance& instance) {
+                std::vector<std::string> parts;
+                if (wanted) parts.push_back(part);
+                instance.optional_mods = parts;
+            });
+        };
+        install_first({.name = "1", .minecraft = "1.20.1", .mods = {lamps[0]}}, [&](const auto& parts) {
+            part = parts.at(0).id;
+            return std::vector{part};
+        });
+        fs::rename(game(id) / "mods/lamps-1.jar", game(id) / "mods/lamps-1.jar.disabled");
+        choose(false);
+        publish_next({.name = "2", .minecraft = "1.20.1", .mods = {lamps[1]}});
+        go_on();
+        CHECK(tree(id).empty());
+        if (road == "modrinth") part = lamps[1].path;
+        if (road == "curseforge") part = lamps[1].project_id + ":" + lamps[1].version_id;
+        choose(true);
+        publish_next({.name = "3", .minecraft = "1.20.1", .mods = {lamps[2]}});
+        go_on();
+        CHECK(tree(id) == Tree{{"mods/lamps-3.jar", "lamps-3.jar"}});
+    }
+}
+
 TEST_CASE_FIXTURE(Played, "an update that is killed or cancelled is there as a whole or not at all") {
     std::mt19937 random(1);
     for (const std::string& each : roads) {
@@ -174,73 +207,6 @@ TEST_CASE_FIXTURE(Played, "an update that is killed or cancelled is there as a w
             CHECK(record(id).complete);
         }
     }
-}
-
-TEST_CASE("what is playable is played without a connection, and behind a sign-in page") {
-    const testing::Reply dead{.status = 0}, page{.body = "<html>Welcome!</html>", .type = "text/html"};
-    for (const std::string& road : roads) {
-        CAPTURE(road);
-        Promises all;
-        all.road = road;
-        all.begin();
-        all.go_on();  // but for one file
-        for (const testing::Request& request : all.server.requests())
-            all.server.serve(request.path(), road == "branch" || road == "curseforge" ? page : dead);
-        fs::remove_all(all.launcher.paths.modpack_cache_dir());
-        update_before_launch(all.launcher, all.id, no_progress, {});
-        CHECK(all.tree(all.id) == all.after);
-        CHECK(modpack_status(all.launcher, all.id, {}).playable);
-        if (road != "packwiz" && road != "curseforge") continue;  // each attempt takes seconds
-        fs::remove(all.game(all.id) / "mods/extra-2.jar");
-        CHECK_THROWS_AS(update_before_launch(all.launcher, all.id, no_progress, {}), ModpackError);
-    }
-}
-
-TEST_CASE("an update whose connection is lost on the way changes nothing") {
-    for (const std::string road : {"packwiz", "curseforge"}) {  // each takes seconds to give up
-        CAPTURE(road);
-        Promises all;
-        all.road = road;
-        all.begin();
-        const Tree before = all.tree(all.id);
-        const auto cut = [&](const testing::Request&) -> testing::Reply {
-            for (const char* path : {"/main/pack.toml", "/next/pack.toml", "/modrinth", "/curseforge"})
-                all.server.serve(path, {.status = 0});
-            return {.status = 0};
-        };
-        all.server.answer(all.missing, cut);
-        CHECK_THROWS_AS(all.go_on(), PackUnreachable);
-        CHECK(all.tree(all.id) == before);
-        CHECK(all.minecraft() == "1.20.1");
-        update_before_launch(all.launcher, all.id, no_progress, {});
-        CHECK(all.tree(all.id) == before);
-    }
-}
-
-TEST_CASE("a new version waits until the servers of its mods work again") {
-    for (const std::string road : {"packwiz", "modrinth"}) {
-        CAPTURE(road);
-        Promises all;
-        all.road = road;
-        all.begin();
-        const Tree before = all.tree(all.id);
-        for (const std::string& address : all.next_mods) all.server.serve(address, {.status = 503});
-        CHECK_THROWS_AS(all.go_on(), PackUnreachable);
-        CHECK(all.tree(all.id) == before);
-        CHECK(all.minecraft() == "1.20.1");
-        CHECK(pack_state(all.launcher, all.launcher.instances.get(all.id)) == PackState::complete);
-    }
-}
-
-TEST_CASE_FIXTURE(Promises, "a pack without its mods is not played") {
-    testing::PackwizPack pack(server);
-    for (const std::string name : {"a", "b", "c"}) {
-        pack.add_mod(name, name + ".jar", name);
-        server.serve("/jars/" + name + ".jar", {.status = 503});
-    }
-    pack.publish("1");
-    id = create_packwiz_instance(launcher, {.url = pack.url()}).id;
-    CHECK_THROWS_AS(update_before_launch(launcher, id, no_progress, {}), ModpackError);
 }
 
 TEST_CASE_FIXTURE(Promises, "an update that is cancelled once the pack is there has succeeded") {

@@ -24,9 +24,12 @@ base::PendingFile fetch_file(const ResolvedVersion& version, const base::fs::pat
     if (version.manual_only) throw Error("the author of " + version.filename + " forbids to fetch it from here");
     const auto [kind, digest] = expected(version);
     try {
-        return download(request(version.url, curseforge_key), target, kind, digest, {.after_nothing = true}, stop,
-                        on_bytes)
-            .file;
+        auto file =
+            http::download(request(version.url, curseforge_key), target, kind, {.after_nothing = true}, stop, on_bytes);
+        if (!digest.empty() && !same_digest(digest, file.digest)) throw CorruptDownload();
+        return std::move(file.file);
+    } catch (const http::Refused& refusal) {
+        throw NetworkError("download -> " + std::string(refusal.what()), refusal_code(version.url, refusal.status));
     } catch (const http::Error& error) { throw NetworkError("download -> " + std::string(error.what())); }
 }
 

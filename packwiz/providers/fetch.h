@@ -1,12 +1,17 @@
 #pragma once
 
-#include "packwiz/download.h"
+#include "base/download.h"
+#include "packwiz/error.h"
 #include "packwiz/providers/records.h"
 
 #include <stop_token>
 #include <string>
 
 namespace packwiz {
+
+struct CorruptDownload : Error {
+    CorruptDownload() : Error("hash mismatch (corrupt download)") {}
+};
 
 // Fetches a version's file, checked against the provider's digest; committing it puts it in place of `target`. Throws
 // CorruptDownload and other Errors, also for a file that only the user may fetch, base::FileError and base::Cancelled.

@@ -3,7 +3,7 @@
 
 #include "base/download.h"
 #include "packwiz/format/read.h"
-#include "packwiz/hash.h"
+#include "packwiz/sync/install.h"
 
 #include <atomic>
 #include <chrono>
@@ -18,11 +18,15 @@ namespace packwiz {
 inline constexpr http::Retries pack_retries{
     .attempts = 3, .wait = std::chrono::milliseconds(400), .after_any_refusal = true};
 
-// For a file with this digest, if there is one. Hardly any file is meant to be empty.
-inline http::Retries retries_for(http::Retries retries, const std::string& hash_format, const std::string& hash) {
-    retries.after_nothing = !is_of_nothing(hash_format, hash);
-    return retries;
-}
+// What has arrived; a text in the way that the pack's digest tells, if only its line ends differ.
+http::IncomingFile::Finished with_own_line_ends(http::IncomingFile::Finished, const Planned&,
+                                                const base::fs::path& target);
+
+// A file that a pack names, from one of its addresses. It may be another one than the pack's digest tells: whoever
+// calls compares it. Throws FileGone where waiting does not help, other Errors where the file may come back,
+// base::FileError and base::Cancelled.
+http::IncomingFile::Finished fetch_planned(const Planned&, const std::string& url, const base::fs::path& target,
+                                           const std::string& curseforge_key, http::Retries, const std::stop_token&);
 
 // A small text. Both throw IoError, NetworkError and base::Cancelled, also when it is longer than `most`.
 std::string fetch_text(const std::string& url, const http::Retries&, const std::stop_token&,

@@ -11,6 +11,7 @@
 namespace {
 
 using namespace packwiz;
+using namespace std::literals;
 
 TEST_CASE_FIXTURE(SyncFixture, "a file with an empty address comes from its project") {
     base::use_services(server.services());
@@ -47,6 +48,32 @@ TEST_CASE_FIXTURE(SyncFixture, "an unsigned pack whose texts have other line end
     CHECK(sync().complete);
     sync();
     CHECK(server.requests().size() == 2);
+}
+
+TEST_CASE_FIXTURE(SyncFixture, "texts come with the line ends that their author's digests are of") {
+    const std::string binary("a\0\n", 3);
+    pack.files = {{"config/windows", "a\r\nb\r\n"}, {"config/unix", "a\nb\n"}, {"config/binary", "a\0\r\n"s}};
+    pack.publish("1");
+    server.serve("/pack/config/windows", {.body = "a\nb\n"});
+    server.serve("/pack/config/unix", {.body = "a\r\nb\r\n"});
+    server.serve("/pack/config/binary", {.body = binary});
+    CHECK(sync().failed == std::vector<std::string>{"config/binary"});
+    Tree expected = pack.files;
+    expected.erase("config/binary");
+    CHECK(tree(game) == expected);
+
+    // With others they are still what the pack brought: they neither come again nor count as the player's.
+    server.serve("/pack/config/binary", {.body = pack.files.at("config/binary")});
+    write("config/windows", "a\nb\n");
+    CHECK(sync().complete);
+    CHECK(server.requests("/pack/config/*").size() == 1);
+    pack.files = {{"config/windows", "c\r\n"}};
+    pack.publish("2");
+    server.serve("/pack/config/windows", {.body = "c\n"});
+    CHECK(sync().complete);
+    CHECK(tree(game) == Tree{{"config/windows", "c\r\n"}});
+    CHECK(sync(true).complete);
+    CHECK(tree(game) == Tree{{"config/windows", "c\r\n"}});
 }
 
 TEST_CASE_FIXTURE(SyncFixture, "a pack without digests is followed, and what the player changed stays") {

@@ -1,16 +1,19 @@
 #include "packwiz/sync/install.h"
 
 #include "base/cancelled.h"
+#include "base/record_file.h"
 #include "base/text.h"
 #include "packwiz/error.h"
 #include "packwiz/format/address.h"
 #include "packwiz/hash.h"
 #include "packwiz/parallel.h"
+#include "packwiz/request.h"
 #include "packwiz/sync/pack_files.h"
 #include "packwiz/sync/settlement.h"
 #include "packwiz/sync/successors.h"
 
 #include <algorithm>
+#include <chrono>
 #include <utility>
 
 #include <fmt/format.h>
@@ -33,14 +36,21 @@ std::vector<Planned> one_for_each_path(const std::vector<Planned>& all) {
 
 // Why a file could not be fetched.
 struct Failure {
-    explicit Failure(const std::exception& error) : reason(error.what()), code(base::error_code(error)) {}
-
-    bool may_pass() const { return code == "unreachable" || code == "busy"; }
+    explicit Failure(const std::exception& error)
+        : reason(error.what()), code(base::error_code(error)), is_gone(dynamic_cast<const FileGone*>(&error)) {
+        if (const auto* network = dynamic_cast<const NetworkError*>(&error)) reason = network->reason;
+    }
 
     std::string reason;
     std::string_view code;
+    bool is_gone;             // else it may come back
     bool is_of_disk = false;  // which may refuse the others as well
 };
+
+using Failures = std::map<std::size_t, Failure>;  // by positions in the plan
+
+// What has failed for so long, while most of the pack arrived, will not come any more.
+constexpr std::chrono::hours patience(24);
 
 class Run {
 public:
@@ -60,8 +70,8 @@ public:
         remove_leftovers();
         fetch_missing();
         base::throw_if_cancelled(stop_);
-        check_connection();
-        if (!record_.playable) record_.playable = true;
+        check_missing();
+        record_.playable = true;
 
         const ContentFolder content(to_.place.game_folder, stop_);
         Transaction moves = settle(to_, plan_, arrivals_, old_, std::move(record_), content);
@@ -85,6 +95,7 @@ private:
             } catch (const base::FileError& error) {
                 Failure failure{IoError(error)};
                 failure.is_of_disk = error.path().parent_path() == to_.place.staging();
+                failure.is_gone = true;  // from a pack that is itself a folder
                 return failed(i, std::move(failure));
             } catch (const std::exception& error) { return failed(i, Failure(error)); }
         };
@@ -92,19 +103,16 @@ private:
             const std::string_view name = last_name(plan_[missing_[position]].path);
             on_progress_({fmt::format("Downloading {}", name), finished, total, SyncProgress::downloading});
         };
-        const auto failures = parallel_run(missing_, to_.workers, stop_, fetch_one, report);
-        std::size_t mods = 0, out_of_reach = 0;
+        auto failures = parallel_run(missing_, to_.workers, stop_, fetch_one, report);
         for (std::size_t i = 0; i < failures.size(); ++i) {
-            const Planned& planned = plan_[missing_[i]];
-            mods += planned.content.has_value();
             if (!failures[i]) continue;
             if (failures[i]->is_of_disk || failures[i]->code == "disk-full")
                 throw Error(failures[i]->reason, failures[i]->code);
-            out_of_reach += planned.content && failures[i]->may_pass();
-            record_.failed.push_back(planned.path);
-            record_.failures.push_back({planned.path, failures[i]->reason});
+            const std::string& path = plan_[missing_[i]].path;
+            record_.failed.push_back(path);
+            record_.failures.push_back({path, failures[i]->reason});
+            failures_.emplace(missing_[i], *std::move(failures[i]));
         }
-        lacks_most_mods_ = lacks_most(out_of_reach, mods);
     }
 
     // A repair also fetches what is in its place already, and does without where that is as it shall be.
@@ -126,7 +134,7 @@ private:
         }
         auto [digest, incoming] = to_.fetch(planned, staged, stop_);
         if (!planned.hash.empty() && is_checked(planned.hash_format) && !same_digest(planned.hash, digest))
-            throw Error("hash mismatch");
+            throw FileGone("hash mismatch");  // the server has it whole, but it is another one
         incoming.commit(base::Flush::no);
         file.digest = std::move(digest);
         file.installed =
@@ -139,14 +147,61 @@ private:
     }
 
     // Half an update would leave mods of two versions that may not work together.
-    void check_connection() {
-        const bool has_failed =
-            std::ranges::any_of(arrivals_, [](const PlannedFile& f) { return f.state == PlannedFile::State::failed; });
-        if (!has_failed || (!lacks_most_mods_ && (!to_.source_answers || to_.source_answers()))) return;
-        if (old_.is_playable() && lacks_most_mods_) throw NetworkError("the mods' servers do not answer", "busy");
-        if (old_.is_playable())
+    void check_missing() const {
+        std::vector<std::size_t> late;
+        for (const auto& [i, failure] : failures_)
+            if (!failure.is_gone) late.push_back(i);
+        std::error_code ignored;
+        if (late.empty()) fs::remove(to_.place.late_files(), ignored);
+        if (failures_.empty()) return;
+
+        const auto is_mod = [this](std::size_t i) { return plan_[i].content.has_value(); };
+        const std::size_t mods = std::ranges::count_if(plan_, [](const Planned& p) { return p.content.has_value(); });
+        const std::size_t late_mods = std::ranges::count_if(late, is_mod);
+        const bool lacks_key = std::ranges::any_of(late, [this](std::size_t i) { return wants_key(i); });
+        if (lacks_key || late_mods * 2 > mods) wait_for(late);
+        if (to_.source_answers && !to_.source_answers())
             throw NetworkError("the connection was lost before everything had arrived", "unreachable");
-        record_.playable = false;
+        if (!late.empty() && !is_given_up(late)) wait_for(late);
+        const std::size_t newly_missing = std::ranges::count_if(failures_, [&](const auto& failure) {
+            return is_mod(failure.first) && !std::ranges::count(old_.failed, plan_[failure.first].path);
+        });
+        if (old_.is_playable() && lacks_most(newly_missing, mods))  // its author may still be uploading them
+            throw NetworkError("the servers lack most of the pack's mods", "busy");
+    }
+
+    // Not where it has just opened another file.
+    bool wants_key(std::size_t i) const {
+        if (failures_.at(i).code != "curseforge-key") return false;
+        for (std::size_t other = 0; other < plan_.size(); ++other)
+            if (arrivals_[other].state == PlannedFile::State::arrived && is_of_curseforge(plan_[other].url))
+                return false;
+        return true;
+    }
+
+    [[noreturn]] void wait_for(const std::vector<std::size_t>& late) const {
+        const auto key = std::ranges::find_if(late, [this](std::size_t i) { return wants_key(i); });
+        const std::size_t i = key == late.end() ? late.front() : *key;  // the player can do something about a key
+        const auto& [reason, code, is_gone, is_of_disk] = failures_.at(i);
+        const bool tells_why = !code.empty() && (code != "curseforge-key" || key != late.end());
+        const std::string others = late.size() > 1 ? fmt::format(" and {} more", late.size() - 1) : "";
+        throw NetworkError(fmt::format("{}{} cannot be had now: {}", last_name(plan_[i].path), others, reason),
+                           tells_why ? code : "download");
+    }
+
+    // Notes since when they fail.
+    bool is_given_up(const std::vector<std::size_t>& late) const {
+        using Since = std::map<std::string, base::Instant>;  // by address
+        return base::change_record<Since>(to_.place.late_files(), [&](Since& since) {
+            const base::Instant now = base::now();
+            Since still;
+            for (const std::size_t i : late) {
+                const auto known = since.find(plan_[i].url);
+                still.emplace(plan_[i].url, known == since.end() ? now : known->second);
+            }
+            since = std::move(still);
+            return std::ranges::all_of(since, [&](const auto& file) { return now - file.second >= patience; });
+        });
     }
 
     // Of installations that were killed while they still wrote beside the files' places.
@@ -172,7 +227,7 @@ private:
 
     std::vector<PlannedFile> arrivals_;  // for each planned one
     std::vector<std::size_t> missing_;   // positions in the plan
-    bool lacks_most_mods_ = false;       // since their servers do not answer now
+    Failures failures_;
 };
 
 }  // namespace

@@ -8,8 +8,17 @@
 // - A mod that the player switched off stays off in its next version, whatever that is called.
 // - A mod is there once. One that the player added makes way when the pack brings it; files that cannot be had again
 //   stay beside it, switched off.
-// - The game folder changes only once everything has arrived, and then at one go (transaction.h). What could not be had
-//   is on record, and leaves its last version where it is. Where the disk refuses, all stays as it was.
+// - The game folder changes only once everything has arrived, and then at one go (transaction.h). Where the disk
+// refuses,
+//   all stays as it was.
+// - Only what is gone may be missing: its server says so (404, 410), has another whole file than the pack's digest
+//   tells, or was never named. It is on record, leaves its last version where it is, and is tried again each time.
+// - All else may come back: servers that cannot be reached, fail or refuse, and pages or parts in place of the file.
+//   Then an installed pack stays whole in its version, and a first installation unfinished. So that one dead server
+//   locks nobody out, a file counts as gone once it has failed for a day while most of the pack's mods could be had. A
+//   missing CurseForge key never counts so.
+// - An installed pack does not move on either while most of its new version's mods are gone: its author may still be
+//   uploading them.
 #pragma once
 
 #include "base/download.h"
@@ -50,6 +59,7 @@ struct Installation {
     // Whether the pack's source still answers. Asked when files have failed: without a connection, what is installed
     // stays as it is.
     std::function<bool()> source_answers;
+    std::vector<ManagedMod> left_out = {};  // parts of the pack that are not installed
     OnInstalled on_installed;
 };
 
@@ -62,14 +72,13 @@ Manifest last_installation(const InstallPlace&, const OnInstalled&, const std::s
 void keep_installed(const std::vector<const ManagedMod*>& mods, const std::vector<Planned>& plan, const Manifest& old,
                     const InstallPlace&, Manifest& record, const std::stop_token&);
 
-// Whether mods are missing because their source fails now: a few may be gone for good.
+// Whether so much is gone at once that it may be there soon: a few may be gone for good.
 bool lacks_most(std::size_t missing, std::size_t mods);
 
 // Installs the plan over the `old` record and answers the new one. That begins as `record`: what it names already is
-// left alone. A file that could not be fetched fails nothing; the next installation tries again. Of two files with one
-// path the later counts. Throws base::Cancelled, NetworkError when there is no connection or most mods' servers are
-// down, and Error when the disk refuses what arrives; nothing has changed then, and what has arrived is kept for the
-// next time. Also throws IoError. Needs the installation_turn.
+// left alone. Of two files with one path the later counts. Throws base::Cancelled, NetworkError when files are missing
+// that may come back, and Error when the disk refuses what arrives; nothing has changed then, and what has arrived is
+// kept for the next time. Also throws IoError. Needs the installation_turn.
 Manifest install(const Installation&, const std::vector<Planned>& plan, const Manifest& old, Manifest record,
                  const OnSyncProgress&, const std::stop_token&);
 

@@ -155,6 +155,27 @@ TEST_CASE_FIXTURE(SyncFixture, "a mod that no provider knows keeps its place fro
     }
 }
 
+TEST_CASE_FIXTURE(SyncFixture, "content of any folder stays as long as its next version cannot be had") {
+    const auto publish = [&](const std::string& version) {
+        const std::string name = "tiles-" + version + ".zip";
+        pack.add_mod("tiles", name, version);
+        pack.metafiles["resources/resourcepacks/tiles.pw.toml"] =
+            std::move(pack.metafiles.extract("mods/tiles.pw.toml").mapped());
+        pack.publish(version);
+    };
+    publish("1");
+    sync();
+    publish("2");
+    server.serve("/jars/tiles-2.zip", {.status = 404});
+    for (int i = 0; i < 2; ++i) {
+        CHECK(!sync().complete);
+        CHECK(tree(game) == Tree{{"resources/resourcepacks/tiles-1.zip", "1"}});
+    }
+    server.serve("/jars/tiles-2.zip", {.body = "2"});
+    CHECK(sync().complete);
+    CHECK(tree(game) == Tree{{"resources/resourcepacks/tiles-2.zip", "2"}});
+}
+
 TEST_CASE_FIXTURE(SyncFixture, "the player's own build of a pack's mod outlives the pack's") {
     const auto metafile = [&](const std::string& format, const std::string& hash) {
         server.serve("/lamps.jar", {.body = "pack's"});

@@ -7,6 +7,7 @@
 #include "packwiz/parallel.h"
 #include "packwiz/sync/last_installation.h"
 #include "packwiz/sync/mod_ids.h"
+#include "packwiz/sync/signs.h"
 #include "packwiz/sync/successors.h"
 
 #include <algorithm>
@@ -127,6 +128,7 @@ public:
                 let_go(path, file);
         for (const ManagedMod& mod : past_.record.resting)
             if (!is_back(mod)) record().resting.push_back(mod);
+        forget_declined();
         replace_same_mods();
         return std::move(moves_);
     }
@@ -193,6 +195,18 @@ private:
     bool is_back(const ManagedMod& resting) const {
         const std::size_t i = std::ranges::find(past_.returning, &resting) - past_.returning.begin();
         return i < files_.size() && record().files.contains(plan_[i].path);
+    }
+
+    // Whoever declines a part of the pack and chooses it later wants it switched on.
+    void forget_declined() {
+        if (!record().choices) return;
+        std::vector<const ManagedMod*> declined, resting;
+        for (const ManagedMod& mod : to_.left_out)
+            for (const Signs signs = signs_of(mod); const PartAnswer& answer : *record().choices)
+                if (!answer.wanted && answer.signs == signs) declined.push_back(&mod);
+        for (const ManagedMod& mod : record().resting) resting.push_back(&mod);
+        const auto forgotten = predecessors(declined, resting, {});
+        std::erase_if(record().resting, [&](const ManagedMod& mod) { return std::ranges::count(forgotten, &mod) > 0; });
     }
 
     // The player's file of this name, since it is the same mod, as its provider has it.
@@ -275,8 +289,9 @@ private:
     void let_go(const std::string& path, const FileRecord& file) {
         const auto lies = past_.find(path);
         const auto mod = std::ranges::find(past_.record.mods, path, &ManagedMod::path);
-        const bool is_mod = mod != past_.record.mods.end() && is_content_folder(top_dir(path));
-        const auto next = is_mod ? std::ranges::find(past_.predecessors, &*mod) : past_.predecessors.end();
+        const bool is_listed = mod != past_.record.mods.end();  // so are settings that lie elsewhere
+        const bool is_mod = is_listed && is_content_folder(top_dir(path));
+        const auto next = is_listed ? std::ranges::find(past_.predecessors, &*mod) : past_.predecessors.end();
         const bool is_off = lies ? *lies != path : file.off;
         if (is_mod && next == past_.predecessors.end() && is_off) record().resting.push_back(*mod);
         if (!lies) return;
@@ -291,7 +306,7 @@ private:
             successor = plan_[i].path;
         }
         if (taken_.contains(*lies) || is_players_setting(path)) return;
-        if (file.players && successor.empty()) return;  // a mod is there once
+        if (file.players && (successor.empty() || !is_mod)) return;  // a mod is there once
         const bool is_players = !file.fits(past_.content.plain(*lies)).value_or(false);
         if (is_players && (!is_mod || *lies != path)) return;
         moves_.leaving.push_back({path, *lies, successor, is_players});

@@ -34,17 +34,6 @@ bool same_texts(const std::set<std::string>& chosen, const std::vector<std::stri
            std::ranges::all_of(installed, [&](const std::string& text) { return chosen.contains(text); });
 }
 
-// Git changes the line ends of texts on their way between an author and a host.
-std::string with_line_ends(std::string_view text, std::string_view end) {
-    std::string out;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        if (text.substr(i, 2) == "\r\n") continue;
-        if (text[i] == '\n') out += end;
-        else out += text[i];
-    }
-    return out;
-}
-
 // A text, or why there is none.
 struct Fetched {
     std::optional<std::string> text;
@@ -128,6 +117,7 @@ public:
                             const std::stop_token& stop) { return fetch(planned, target, stop); },
             // A network that wants a sign-in first answers, but with a page of its own.
             .source_answers = [&] { return try_to_get(options_.pack_url).text == pack_text; },
+            .left_out = std::move(left_out_),
             .on_installed = options_.on_installed,
         };
         return {install(to, plan, old, std::move(record_), on_progress_, stop_), std::move(pack_)};
@@ -219,8 +209,7 @@ private:
         const std::string digest = hex_digest(format, *text);
         if (must_be_signed() && !same_digest(entry.hash, digest)) throw HashMismatch(entry.file, entry.hash, digest);
         const bool is_right = entry.hash.empty() || !is_checked(format) || same_digest(entry.hash, digest) ||
-                              same_digest(entry.hash, hex_digest(format, with_line_ends(*text, "\n"))) ||
-                              same_digest(entry.hash, hex_digest(format, with_line_ends(*text, "\r\n")));
+                              as_written(*text, format, entry.hash);
         return Listed{model::read_metafile(*text, entry.file), is_right};
     }
 
@@ -259,7 +248,10 @@ private:
         if (options_.optional.metafiles) record_.choices = std::move(chosen.answers);
         std::set<std::string> wanted;
         for (std::size_t i = 0; i < parts.size(); ++i) {
-            if (!chosen.wanted[i]) continue;
+            if (!chosen.wanted[i]) {
+                left_out_.push_back(content_of(metafiles_.at(parts[i].id).file, parts[i].id));
+                continue;
+            }
             wanted.insert(parts[i].id);
             if (parts[i].optional) record_.optional.push_back(parts[i].id);
         }
@@ -276,6 +268,7 @@ private:
         for (const auto& [path, mod] : files)
             if (options_.keep_all_flavors || unsup::keep_metafile(flavors.flavors_of(path), chosen.ids))
                 wanted.insert(path);
+            else left_out_.push_back(mod);
         record_.flavors = std::move(chosen.decided);
         record_.choices = std::move(chosen.answers);
         record_.flavor_groups = std::move(chosen.groups);
@@ -310,17 +303,12 @@ private:
     // Only a pack that is itself a local one may name local files, and only its own.
     http::IncomingFile::Finished fetch(const Planned& planned, const fs::path& target,
                                        const std::stop_token& stop) const {
-        const base::DigestKind kind = digest_kind(planned.hash_format);
         if (must_be_signed() && (planned.hash.empty() || !is_checked(planned.hash_format)))
-            throw Error("the pack is signed, but this file has no digest that can be checked");
-        if (const auto file = local_path(planned.url)) {
-            if (!is_below(planned.url, base_)) throw Error("the pack names a file outside of its folder");
-            return copy_local(*file, target, kind, stop);
-        }
-        try {
-            return http::download(request(planned.url, installer_.curseforge_key), target, kind,
-                                  retries_for(pack_retries, planned.hash_format, planned.hash), stop);
-        } catch (const http::Refused& refusal) { throw Error("GET " + planned.url + " -> " + refusal.what()); }
+            throw FileGone("the pack is signed, but this file has no digest that can be checked");
+        const auto file = local_path(planned.url);
+        if (!file) return fetch_planned(planned, planned.url, target, installer_.curseforge_key, pack_retries, stop);
+        if (!is_below(planned.url, base_)) throw FileGone("the pack names a file outside of its folder");
+        return with_own_line_ends(copy_local(*file, target, digest_kind(planned.hash_format), stop), planned, target);
     }
 
     const Installer& installer_;
@@ -336,7 +324,8 @@ private:
     MetafileTexts metafile_texts_;
     std::map<std::string, Listed> metafiles_;  // by their paths in the index
     std::set<std::string> missing_;            // metafiles that the pack lists, but does not have
-    Manifest record_;                          // the new one
+    std::vector<ManagedMod> left_out_;
+    Manifest record_;  // the new one
 };
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "packwiz/error.h"
 #include "packwiz/sync/settlement.h"
 #include "packwiz/sync/sync_fixture.h"
+#include "testing/zip.h"
 
 #include <doctest/doctest.h>
 
@@ -86,7 +87,7 @@ TEST_CASE_FIXTURE(SyncFixture, "what cannot be fetched is on record, and the nex
     pack.add_mod("Doors", "doors.jar", "doors");
     pack.publish("2");
     server.serve("/jars/lamps-2.jar", {.status = 404});
-    server.serve("/jars/doors.jar", {.body = "Doors"});
+    server.serve("/jars/doors.jar", {.body = testing::make_zip({{"other", "Doors"}})});
     const Manifest manifest = sync();
     CHECK(!manifest.complete);
     CHECK(manifest.failures == std::vector<FileFailure>{{"mods/doors.jar", "hash mismatch"},

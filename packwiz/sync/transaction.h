@@ -21,6 +21,8 @@ struct InstallPlace {
 
     base::fs::path user_content() const { return record.parent_path() / "user_content.json"; }
     base::fs::path staging() const { return record.parent_path() / "installing"; }  // for what is not in place yet
+    // Since when files have failed that may still come: see install.h.
+    base::fs::path late_files() const { return record.parent_path() / "late_files.json"; }
 };
 
 // Brings whatever else depends on the installed versions up to date. Called before the installation counts as finished,

@@ -4,6 +4,7 @@
 #include "packwiz/hash.h"
 #include "packwiz/sync/sync_fixture.h"
 #include "packwiz/unsup/signing.h"
+#include "testing/zip.h"
 
 #include <doctest/doctest.h>
 
@@ -71,14 +72,14 @@ TEST_CASE_FIXTURE(SyncFixture, "a signed pack is installed only as it was signed
 
 TEST_CASE_FIXTURE(SyncFixture, "files are checked by every digest that can be, and a signed pack has no others") {
     const unsup::SigningKey key = unsup::SigningKey::make();
-    const std::string md5 = hex_digest("md5", "lamps");
+    const std::string md5 = hex_digest("md5", "lamps"), other = testing::make_zip({{"other", "lamps"}});
     const struct {
         std::string format, hash, served;
         bool is_signed;
         std::size_t failed;
     } cases[] = {
-        {"md5", md5, "lamps", true, 0},       {"md5", md5, "wrong", false, 1}, {"murmur2", "123", "lamps", false, 0},
-        {"murmur2", "123", "lamps", true, 1}, {"", "", "lamps", true, 1},      {"", "", "", false, 1},
+        {"md5", md5, "lamps", true, 0},       {"md5", md5, other, false, 1}, {"murmur2", "123", "lamps", false, 0},
+        {"murmur2", "123", "lamps", true, 1}, {"", "", "lamps", true, 1},
     };
     for (const auto& c : cases) {
         CAPTURE(c.format);
@@ -96,7 +97,7 @@ TEST_CASE_FIXTURE(SyncFixture, "files are checked by every digest that can be, a
         options.public_key =
             c.is_signed ? std::optional(unsup::public_key_text(key, unsup::SignFormat::signify)) : std::nullopt;
         CHECK(sync().failed.size() == c.failed);
-        CHECK(server.requests("/lamps.jar").size() == (c.served.empty() ? 3 : c.is_signed && c.failed ? 0 : 1));
+        CHECK(server.requests("/lamps.jar").size() == (c.is_signed && c.failed ? 0 : 1));
         CHECK(tree(game).size() == 1 - c.failed);
     }
 }

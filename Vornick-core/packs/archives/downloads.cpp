@@ -1,8 +1,6 @@
 #include "Vornick-core/packs/archives/downloads.h"
 
-#include "packwiz/download.h"
 #include "packwiz/hash.h"
-#include "packwiz/request.h"
 #include "packwiz/sync/fetch.h"
 #include "packwiz/sync/pack_files.h"
 #include "packwiz/sync/settlement.h"
@@ -58,22 +56,17 @@ std::future<Downloads::File> Downloads::start(const WantedFile& file, const fs::
 Downloads::File Downloads::fetch(const WantedFile& file, const fs::path& target) const {
     std::vector<std::string> urls = file.other_urls;
     if (!file.planned.url.empty()) urls.insert(urls.begin(), file.planned.url);
-    if (urls.empty()) throw packwiz::Error("no download URL in modpack index");
-    for (std::size_t i = 0;; ++i) try {
-            return fetch(file.planned, urls[i], target);
-        } catch (const packwiz::Error&) {
-            if (i + 1 == urls.size()) throw;
+    std::exception_ptr gone, late;  // one that may come back counts more
+    for (const std::string& url : urls) try {
+            File found = packwiz::fetch_planned(file.planned, url, target, installer_.curseforge_key, {.attempts = 3},
+                                                stop_.token());
+            if (file.planned.hash.empty() || packwiz::same_digest(file.planned.hash, found.digest)) return found;
+            throw packwiz::FileGone("hash mismatch (corrupt download)");
+        } catch (const packwiz::FileGone&) { gone = std::current_exception(); } catch (const packwiz::Error&) {
+            late = std::current_exception();
         }
-}
-
-Downloads::File Downloads::fetch(const packwiz::Planned& planned, const std::string& url,
-                                 const fs::path& target) const {
-    const base::DigestKind kind = packwiz::digest_kind(planned.hash_format);
-    try {
-        return packwiz::download(packwiz::request(url, installer_.curseforge_key), target, kind, planned.hash,
-                                 packwiz::retries_for({.attempts = 3}, planned.hash_format, planned.hash),
-                                 stop_.token());
-    } catch (const http::Error& error) { throw packwiz::NetworkError("GET " + url + " -> " + error.what()); }
+    if (late || gone) std::rethrow_exception(late ? late : gone);
+    throw packwiz::FileGone("no download URL in modpack index");
 }
 
 }  // namespace Vornick_core

@@ -35,7 +35,6 @@ private:
 
     std::future<File> start(const WantedFile&, const fs::path& target);
     File fetch(const WantedFile&, const fs::path& target) const;
-    File fetch(const packwiz::Planned&, const std::string& url, const fs::path& target) const;
 
     const packwiz::InstallPlace& place_;
     const packwiz::Installer& installer_;

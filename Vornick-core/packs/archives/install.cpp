@@ -77,6 +77,7 @@ public:
                                                       : downloads_.take(wanted->second, target);
                 },
             .source_answers = [&] { return is_reachable(what_.source, stop_); },
+            .left_out = std::move(pack.left_out),
             .on_installed = on_installed_,
         };
         packwiz::install(to, plan, old_, std::move(record), on_progress, stop_);
@@ -144,7 +145,7 @@ private:
     http::IncomingFile::Finished take_manual_file(const Planned& planned, const fs::path& target) const {
         const auto given = what_.manual_files.find(std::string(packwiz::last_name(planned.path)));
         if (given == what_.manual_files.end())
-            throw packwiz::Error("manual download required (author disabled third-party downloads)");
+            throw packwiz::FileGone("manual download required (author disabled third-party downloads)");
         return copy_manual_file(given->second, planned.hash, target, packwiz::digest_kind(planned.hash_format));
     }
 

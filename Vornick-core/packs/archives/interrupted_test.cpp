@@ -16,7 +16,7 @@ struct BadNetwork : Disturbed {
         server.answer(file.url.substr(server.url().size()), [this, bytes](const testing::Request&) -> testing::Reply {
             switch (bad_network ? chance++ % 7 : 0) {
                 case 2: return {.body = "something else"};
-                case 4: return {.status = 404};
+                case 4: return {.status = 403};
                 case 5: return {.body = bytes, .delay = std::chrono::milliseconds(5)};
                 default: return {.body = bytes};
             }
@@ -67,25 +67,6 @@ struct BadNetwork : Disturbed {
         fs::copy(folder.path() / "played", launcher.paths.instance_dir(id), fs::copy_options::recursive);
     }
 
-    // Every file is whole, and of all that both versions have one of the two is there.
-    void check_nothing_is_lost(const Tree& before, const Tree& after) {
-        const Tree now = tree(id);
-        const auto is_one_of_both = [&](const std::string& path) {
-            const auto file = now.find(path), old = before.find(path), updated = after.find(path);
-            return file != now.end() && ((old != before.end() && old->second == file->second) ||
-                                         (updated != after.end() && updated->second == file->second));
-        };
-        for (const auto& [path, bytes] : now)
-            if (!path.ends_with(".part") && !path.starts_with("saves/.unpacking/"))
-                CHECK_MESSAGE(is_one_of_both(path), path);
-        for (const auto& [path, bytes] : before) {
-            std::string successor = path;
-            if (const std::size_t end = path.find(".jar"); end != path.npos) successor.insert(end, "-2");
-            if (after.contains(path) || after.contains(successor))
-                CHECK_MESSAGE((is_one_of_both(path) || is_one_of_both(successor)), path);
-        }
-    }
-
     PackVersion versions[2];
     std::atomic<bool> bad_network = false;
     std::atomic<int> chance = 0;
@@ -93,7 +74,9 @@ struct BadNetwork : Disturbed {
 
 }  // namespace
 
-TEST_CASE_FIXTURE(BadNetwork, "however an update is disturbed, nothing is lost and the next one reaches the same end") {
+TEST_CASE_FIXTURE(
+    BadNetwork,
+    "however an update is disturbed, it is there as a whole or not at all, and the next one reaches the same end") {
     std::mt19937 random(1);
     for (const std::string provider : {"modrinth", "curseforge"}) {
         CAPTURE(provider);
@@ -125,7 +108,9 @@ TEST_CASE_FIXTURE(BadNetwork, "however an update is disturbed, nothing is lost a
                 const std::chrono::microseconds moment(random() % static_cast<int>(duration.count() + 1));
                 if (random() % 2) run_and_kill(moment);
                 else run_and_cancel(moment);
-                check_nothing_is_lost(before, after);
+                finish_installations(launcher);
+                const Tree now = tree(id);
+                CHECK((now == before || now == after));
             }
             bad_network = false;
             update(id, versions[1].version_id);

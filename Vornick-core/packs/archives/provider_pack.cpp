@@ -90,7 +90,7 @@ fs::path keep_archive(const Launcher& launcher, const Instance& instance, const 
     });
 }
 
-// Creates the instance and fills it; what fails is undone.
+// Creates the instance and fills it. What fails is undone, unless it may succeed later: the next launch goes on then.
 Instance install_new(Launcher& launcher, Instance instance, ArchiveToInstall archive, const OnCreated& on_created,
                      const packwiz::OnSyncProgress& on_progress, const std::stop_token& stop) {
     instance.minecraft_version = "1.21.1";  // until the pack has said which
@@ -107,6 +107,9 @@ Instance install_new(Launcher& launcher, Instance instance, ArchiveToInstall arc
         instance = launcher.instances.get(instance.id);
         remove_archive(launcher, instance, archive.file);
         return instance;
+    } catch (const PackUnreachable&) {
+        launcher.instances.change(instance.id, [](Instance& kept) { kept.installing = false; });
+        throw;
     } catch (...) {
         launcher.instances.undo(instance.id);
         throw;

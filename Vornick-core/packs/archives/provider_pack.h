@@ -35,8 +35,8 @@ struct PackChoices {
     ManualFiles manual_files;
 };
 
-// `on_created` gets the new instance before its content comes. When that fails, the instance is undone. When only
-// parts of it fail, update_modpack() tries them again.
+// `on_created` gets the new instance before its content comes. When that fails, the instance is undone; after
+// PackUnreachable it stays, and update_modpack() goes on, as it does when parts of the pack were gone.
 using OnCreated = std::function<void(const Instance&)>;
 Instance install_modpack(Launcher&, const PackVersion&, const PackChoices&, const OnCreated&,
                          const packwiz::OnSyncProgress&, const std::stop_token&);

@@ -1,0 +1,116 @@
+// What the player may count on while the servers of a pack or of its mods fail, over every road that a pack can come
+// by.
+#include "Vornick-core/packs/promises_fixture.h"
+
+using namespace Vornick_core;
+
+namespace {
+
+const auto no_progress = [](const LaunchProgress&) {};
+const testing::Reply page{.body = "<html>Welcome!</html>", .type = "text/html"};
+
+}  // namespace
+
+TEST_CASE("what is playable is played without a connection, and behind a sign-in page") {
+    const testing::Reply dead{.status = 0};
+    for (const std::string& road : roads) {
+        CAPTURE(road);
+        Promises all;
+        all.road = road;
+        all.begin();
+        all.go_on();  // but for one file
+        for (const testing::Request& request : all.server.requests())
+            all.server.serve(request.path(), road == "branch" || road == "curseforge" ? page : dead);
+        fs::remove_all(all.launcher.paths.modpack_cache_dir());
+        update_before_launch(all.launcher, all.id, no_progress, {});
+        CHECK(all.tree(all.id) == all.after);
+        CHECK(modpack_status(all.launcher, all.id, {}).playable);
+        if (road != "packwiz" && road != "curseforge") continue;  // each attempt takes seconds
+        fs::remove(all.game(all.id) / "mods/extra-2.jar");
+        CHECK_THROWS_AS(update_before_launch(all.launcher, all.id, no_progress, {}), ModpackError);
+    }
+}
+
+TEST_CASE("an update whose connection is lost on the way changes nothing") {
+    for (const std::string road : {"packwiz", "curseforge"}) {  // each takes seconds to give up
+        CAPTURE(road);
+        Promises all;
+        all.road = road;
+        all.begin();
+        const Tree before = all.tree(all.id);
+        const auto cut = [&](const testing::Request&) -> testing::Reply {
+            for (const char* path : {"/main/pack.toml", "/next/pack.toml", "/modrinth", "/curseforge"})
+                all.server.serve(path, {.status = 0});
+            return {.status = 0};
+        };
+        all.server.answer(all.missing, cut);
+        CHECK_THROWS_AS(all.go_on(), PackUnreachable);
+        CHECK(all.tree(all.id) == before);
+        CHECK(all.minecraft() == "1.20.1");
+        update_before_launch(all.launcher, all.id, no_progress, {});
+        CHECK(all.tree(all.id) == before);
+    }
+}
+
+TEST_CASE("an installed pack stays whole in its version while one mod of the next cannot be had") {
+    for (const std::string& road : roads) {
+        CAPTURE(road);
+        Promises all;
+        all.road = road;
+        all.begin();
+        const Tree before = all.tree(all.id);
+        const auto check = [&] {
+            CHECK(all.tree(all.id) == before);
+            CHECK(all.minecraft() == "1.20.1");
+            CHECK(pack_state(all.launcher, all.launcher.instances.get(all.id)) == PackState::complete);
+        };
+        all.server.serve(all.next_mods.front(), page);
+        CHECK_THROWS_AS(all.go_on(), PackUnreachable);
+        check();
+        update_before_launch(all.launcher, all.id, no_progress, {});
+        check();
+        all.server.serve(all.next_mods.front(), {.body = "lamps-2.jar"});
+        all.go_on();
+        CHECK(all.tree(all.id) == all.after);
+    }
+}
+
+TEST_CASE_FIXTURE(Promises, "a first installation that lacks a mod is none, and the next launch goes on with it") {
+    const auto lamps = project("Lamps", {"lamps.jar"}), doors = project("Doors", {"doors.jar"});
+    const std::string address = lamps[0].url.substr(server.url().size());
+    const Version valley{"1", "1.21.1", {lamps[0], doors[0]}, {{"config/a", "1"}}};
+    for (const std::string each : {"packwiz", "modrinth", "file"}) {
+        CAPTURE(each);
+        road = each;
+        server.serve(address, page);
+        if (road == "file") {
+            const fs::path file = folder.path() / "Valley.mrpack";
+            base::replace_file(file, testing::PackArchive{.provider = "modrinth",
+                                                          .name = "Valley",
+                                                          .game_version = valley.minecraft,
+                                                          .files = valley.mods,
+                                                          .overrides = valley.files}
+                                         .bytes());
+            CHECK_THROWS_AS(
+                install_modpack_file(launcher, file, "modrinth", {}, [](const Instance&) {}, progress(), {}),
+                PackUnreachable);
+            fs::remove(file);
+        } else {
+            CHECK_THROWS_AS(install_first(valley), PackUnreachable);
+        }
+        finish_installations(launcher);  // as after a new start
+        REQUIRE(launcher.instances.list().instances.size() == 1);
+        id = launcher.instances.list().instances[0].id;
+        CHECK_THROWS_AS(update_before_launch(launcher, id, no_progress, {}), PackUnreachable);
+        CHECK(tree(id).empty());
+        CHECK(!modpack_status(launcher, id, {}).playable);
+
+        server.serve(address, {.body = "lamps.jar"});
+        server.forget_requests();
+        update_before_launch(launcher, id, no_progress, {});
+        CHECK(tree(id) == Tree{{"config/a", "1"}, {"mods/doors.jar", "doors.jar"}, {"mods/lamps.jar", "lamps.jar"}});
+        CHECK(minecraft() == "1.21.1");
+        CHECK(server.requests(doors[0].url.substr(server.url().size())).empty());  // it was there
+        fs::remove_all(launcher.paths.instance_dir(id));
+    }
+}

@@ -1,0 +1,71 @@
+#include "packwiz/sync/fetch.h"
+
+#include "base/archive.h"
+#include "base/text.h"
+#include "packwiz/error.h"
+#include "packwiz/hash.h"
+#include "packwiz/request.h"
+
+namespace packwiz {
+namespace {
+
+namespace fs = base::fs;
+
+bool is_whole_archive(const fs::path& file) try {
+    base::Archive archive(file);
+    while (archive.next()) archive.read([](std::string_view) {});
+    return true;
+} catch (const base::ArchiveError&) { return false; }
+
+bool is_web_page(std::string_view text) {
+    const std::string begin = base::ascii_lower(base::trim(text.substr(0, 1000)).substr(0, 14));
+    return begin.starts_with("<!doctype html") || begin.starts_with("<html");
+}
+
+// Networks and servers in trouble answer with pages of their own.
+void check_is_no_page(const std::string& path, const fs::path& file) {
+    std::vector<char> buffer(1000);
+    const bool is_page = is_web_page(base::OpenFile(file).read(buffer));
+    if (is_page && !path.ends_with(".html") && !path.ends_with(".htm"))
+        throw NetworkError("a web page came in its place", "web-page");
+}
+
+}  // namespace
+
+http::IncomingFile::Finished with_own_line_ends(http::IncomingFile::Finished file, const Planned& planned,
+                                                const fs::path& target) {
+    const std::string &hash = planned.hash, &format = planned.hash_format;
+    const fs::path& arrived = file.file.path();
+    if (hash.empty() || same_digest(hash, file.digest) || base::OpenFile(arrived).size() > longest_text) return file;
+    const auto text = as_written(base::read_file(arrived), format, hash);
+    if (!text) return file;
+    http::IncomingFile own(target, digest_kind(format));
+    own.add(*text);
+    return own.finish();
+}
+
+http::IncomingFile::Finished fetch_planned(const Planned& planned, const std::string& url, const fs::path& target,
+                                           const std::string& curseforge_key, http::Retries retries,
+                                           const std::stop_token& stop) try {
+    const std::string &hash = planned.hash, &format = planned.hash_format;
+    retries.after_nothing = !is_of_nothing(format, hash);  // hardly any file is meant to be empty
+    auto file = with_own_line_ends(
+        http::download(request(url, curseforge_key), target, digest_kind(format), retries, stop), planned, target);
+    if (same_digest(hash, file.digest)) return file;
+    check_is_no_page(planned.path, file.file.path());
+    const bool is_archive = planned.path.ends_with(".jar") || planned.path.ends_with(".zip");
+    if (is_archive && !hash.empty() && is_checked(format) && !is_whole_archive(file.file.path()))
+        throw NetworkError("it arrived damaged", "download");
+    return file;
+} catch (const http::Refused& refusal) {
+    const std::string reason = "GET " + url + " -> " + refusal.what();
+    if (refusal.status == 404 || refusal.status == 410) throw FileGone(reason);
+    const std::string_view code = refusal_code(url, refusal.status);
+    if (code == "curseforge-key") throw NetworkError("CurseForge wants an API key: " + reason, code);
+    throw NetworkError(reason, code == "busy" ? code : "download");
+} catch (const http::Error& error) {
+    if (error.code() == "no-address") throw FileGone(error.what());
+    throw NetworkError(error.what());
+}
+
+}  // namespace packwiz

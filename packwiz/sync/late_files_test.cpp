@@ -1,0 +1,155 @@
+// Files that cannot be had now, and may come back.
+#include "base/json.h"
+#include "base/services.h"
+#include "packwiz/error.h"
+#include "packwiz/sync/sync_fixture.h"
+#include "testing/zip.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+
+using namespace packwiz;
+using testing::Reply;
+
+struct LateFiles : SyncFixture {
+    const std::string jar = testing::make_zip({{"lamps", std::string(2000, 'l')}});
+
+    // "lamps-2.jar" is to replace "lamps-1.jar", and "stairs.jar" and "doors.jar" stay.
+    void publish(const std::string& version) {
+        pack.metafiles.clear();
+        for (const std::string name : {"stairs", "doors"}) pack.add_mod(name, name + ".jar", name);
+        pack.add_mod("lamps", "lamps-" + version + ".jar", jar + version);
+        pack.minecraft = "1.2" + version;
+        pack.publish(version);
+    }
+
+    std::pair<std::string, std::string> refusal() {
+        try {
+            sync();
+        } catch (const NetworkError& error) { return {std::string(error.code()), error.what()}; }
+        return {};
+    }
+
+    void let_pass(std::chrono::hours time) const {
+        const fs::path file = folder.path() / "late_files.json";
+        auto since = json::from_text<std::map<std::string, base::Instant>>(base::read_file(file));
+        for (auto& [address, first] : since) first -= time;
+        base::replace_file(file, json::to_text(since));
+    }
+};
+
+TEST_CASE_FIXTURE(LateFiles, "a pack waits for what may come back, whatever keeps it away") {
+    const std::string page = "<!DOCTYPE html><title>Welcome to our network</title>";
+    const struct {
+        std::string what, code;
+        Reply reply;
+    } cases[] = {
+        {"no answer", "unreachable", {.status = 0}},
+        {"a cut answer", "unreachable", {.body = jar, .cut_at = jar.size() / 2}},
+        {"nothing", "download", {.body = ""}},
+        {"401", "download", {.status = 401}},
+        {"403", "download", {.status = 403}},
+        {"429", "busy", {.status = 429}},
+        {"503", "busy", {.status = 503}},
+        {"a page", "web-page", {.body = page, .type = "text/html"}},
+        {"half of it", "download", {.body = jar.substr(0, jar.size() / 2)}},
+    };
+    publish("1");
+    sync();
+    const Tree before = tree(game);
+    const Manifest record = Manifest::load(options.manifest_path);
+    for (const auto& c : cases) {
+        CAPTURE(c.what);
+        publish("2");
+        server.serve("/jars/lamps-2.jar", c.reply);
+        const auto [code, text] = refusal();
+        CHECK(code == c.code);
+        CHECK(text.starts_with("network error: lamps-2.jar cannot be had now: "));
+        CHECK(tree(game) == before);
+        CHECK(Manifest::load(options.manifest_path) == record);
+
+        // A first installation is none without it.
+        const base::PrivateFolder other(folder.path());
+        const SyncOptions first = std::exchange(
+            options, {.pack_url = pack.url(), .game_dir = other.path() / "m", .manifest_path = other.path() / "r"});
+        CHECK(refusal().first == c.code);
+        CHECK(!Manifest::load(options.manifest_path).is_playable());
+        options = first;
+    }
+    publish("2");
+    CHECK(sync().complete);
+    CHECK(tree(game).contains("mods/lamps-2.jar"));
+}
+
+TEST_CASE_FIXTURE(LateFiles, "what has failed for a day counts as gone, until it is back") {
+    publish("1");
+    server.serve("/jars/lamps-1.jar", {.status = 503});
+    CHECK(refusal().first == "busy");
+    let_pass(std::chrono::hours(23));
+    CHECK(refusal().first == "busy");
+    let_pass(std::chrono::hours(1));
+    Manifest manifest = sync();
+    CHECK(manifest.is_playable());
+    CHECK(manifest.failed == std::vector<std::string>{"mods/lamps-1.jar"});
+    CHECK(sync().failed.size() == 1);  // without another day
+
+    server.serve("/jars/lamps-1.jar", {.body = jar + "1"});
+    CHECK(sync().complete);
+    CHECK(!fs::exists(folder.path() / "late_files.json"));
+}
+
+TEST_CASE_FIXTURE(LateFiles, "most of a pack's mods are waited for, however long it takes") {
+    publish("1");
+    for (const std::string name : {"stairs", "doors"}) server.serve("/jars/" + name + ".jar", {.status = 503});
+    for (int i = 0; i < 2; ++i) {
+        CHECK(refusal().first == "busy");
+        if (fs::exists(folder.path() / "late_files.json")) let_pass(std::chrono::hours(100));
+    }
+}
+
+TEST_CASE_FIXTURE(LateFiles, "an update waits while most of its mods are not there yet") {
+    publish("1");
+    sync();
+    pack.metafiles.clear();
+    for (const std::string name : {"a", "b", "c", "d"}) pack.add_mod(name, name + ".jar", name);
+    pack.publish("2");
+    for (const std::string name : {"a", "b", "c"}) server.serve("/jars/" + name + ".jar", {.status = 404});
+    CHECK(refusal().first == "busy");
+    CHECK(Manifest::load(options.manifest_path).pack_version == "1");
+    server.serve("/jars/a.jar", {.body = "a"});
+    CHECK(sync().failed.size() == 2);
+}
+
+TEST_CASE_FIXTURE(LateFiles, "a player without a CurseForge key reads that it wants one") {
+    base::use_services(server.services());
+    const auto add = [&](const std::string& name, int file) {
+        pack.metafiles["mods/" + name + ".pw.toml"] = "name = 'x'\nfilename = '" + name +
+                                                      ".jar'\n[download]\nmode = 'metadata:curseforge'\n"
+                                                      "[update.curseforge]\nproject-id = 1\nfile-id = " +
+                                                      std::to_string(file) + "\n";
+        const std::string path = "/curseforge-cdn/files/0/" + std::to_string(file) + "/" + name + ".jar";
+        server.answer(path, [name](const testing::Request& request) -> Reply {
+            if (request.header("x-api-key") != "right") return {.status = 401};
+            return {.body = name};
+        });
+        return path;
+    };
+    publish("1");
+    add("a", 1);
+    const std::string removed = add("b", 2);
+    pack.publish("1");
+    for (const std::string key : {"", "wrong"}) {
+        installer.curseforge_key = key;
+        CHECK(refusal().first == "curseforge-key");
+        CHECK(!fs::exists(folder.path() / "late_files.json"));  // time does not help
+    }
+    // The key is right where it opens other files.
+    installer.curseforge_key = "right";
+    server.serve(removed, {.status = 403});
+    CHECK(refusal().first == "download");
+    let_pass(std::chrono::hours(24));
+    CHECK(sync().failed == std::vector<std::string>{"mods/b.jar"});
+}
+
+}  // namespace
