@@ -42,7 +42,9 @@ std::vector<OfferedFile> find_files(const fs::path& game_folder, const std::vect
         else local.emplace(mod.path, mod);
     }
     for (const std::string_view folder : usual_folders) chosen.emplace_back(folder);
-    for (FoundFile& file : chosen_files(game_folder, files_of_content(installed), chosen)) {
+    std::vector<FoundFile> found = chosen_files(game_folder, files_of_content(installed), chosen);
+    out.reserve(out.size() + found.size());
+    for (FoundFile& file : found) {
         OfferedFile one{std::string(packwiz::when_on(file.path)), std::move(file)};
         one.is_on = one.name == one.found.path;
         if (const auto mod = local.find(one.name); one.is_on && mod != local.end()) one.mod = mod->second;

@@ -101,6 +101,7 @@ void save_known(const Launcher& launcher, const std::string& instance_id, const 
 
 void save_selections(const Launcher& launcher, const std::string& instance_id, const Configs& before,
                      const Configs& configs) {
+    if (configs == before) return;
     change_record<Configs>(launcher.paths.export_configs(instance_id), [&](Configs& now) {
         for (std::size_t i = 0; i < configs.size(); ++i) {
             const auto stored = std::ranges::find(now, configs[i].id, &ExportConfig::id);
