@@ -217,12 +217,14 @@ ExportSelection default_selection(const Launcher& launcher, const std::string& i
     return offered_files(launcher, instance_id, usual).changed(usual, {}, {});
 }
 
+std::string shared_setup_name(const std::string& instance_name) { return instance_name + " (shared)"; }
+
 ExportConfig first_setup(const Launcher& launcher, const std::string& instance_id, const std::string& config_id) {
     const Instance instance = launcher.instances.get(instance_id);
     ExportConfig out{.id = config_id, .name = instance.name, .pack_name = instance.name, .version = "1.0.0"};
     out.selection.files.assign(std::begin(usual_folders), std::end(usual_folders));
     if (config_id != shared_setup(instance)) return out;
-    out.name += " (shared)";
+    out.name = shared_setup_name(instance.name);
     out.unsup = true;
     if (!instance.share) return out;
     for (const auto& [name, file] : load_record<KnownFiles>(launcher.paths.known_files(instance_id)))

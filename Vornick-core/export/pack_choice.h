@@ -71,6 +71,8 @@ ExportConfig first_setup(const Launcher&, const std::string& instance_id, const 
 
 // The setup that the instance's share follows, or will follow.
 std::string shared_setup(const Instance&);
+// What it is called while the pack has its instance's name.
+std::string shared_setup_name(const std::string& instance_name);
 
 // A choice that somebody else published takes the place of the instance's own. `published`: the files of the pack with
 // their digests, or without where a provider has them. What of the instance's files only comes into the pack by this is

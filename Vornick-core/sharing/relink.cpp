@@ -170,7 +170,7 @@ PackShare relink_share(Launcher& launcher, const std::string& instance_id, const
     enable_all_content(launcher, instance_id);
     pack.config.selection = take_over(launcher, instance_id, std::move(pack.config.selection), pack.files);
     share.config_id = pack.config.id = first_share_config;
-    store_export_config(launcher.paths, instance_id, std::move(pack.config));
+    take_over_config(launcher, instance, std::move(pack.config));
     if (!has_picture(instance)) take_icon(launcher, instance_id, icon);
     launcher.instances.change(instance_id, [&](Instance& now) {
         SharePackParams params = share.params;
@@ -228,7 +228,7 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
     else install_as_players(launcher, instance_id, install);
     replace_icon(launcher, instance, icon, stop);
     pack.config.id = share.config_id;
-    store_export_config(launcher.paths, instance_id, std::move(pack.config));
+    take_over_config(launcher, instance, std::move(pack.config));
     PathSet names;
     for (const auto& [name, digest] : pack.files) names.insert(name);
     remember_synchronised(launcher, instance_id, names);

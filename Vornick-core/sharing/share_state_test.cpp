@@ -6,6 +6,7 @@
 #include "Vornick-core/packs/modpack.h"
 #include "Vornick-core/sharing/relink.h"
 #include "Vornick-core/sharing/share_files.h"
+#include "Vornick-core/sharing/shared_pack.h"
 #include "Vornick-core/sharing/sharing_fixture.h"
 #include "testing/packwiz_pack.h"
 
@@ -135,6 +136,48 @@ TEST_CASE("another computer takes a shared repository over") {
         sync_modpack(all.launcher, "a", SyncMode::update, [](const LaunchProgress&) {}, {});
         CHECK(all.publish().newer);  // friends would lose what came from the shared copy
     }
+}
+
+TEST_CASE("a pack has its instance's name, also a new one, unless its author gave it another") {
+    Sharing all;
+    const auto name = [&] {
+        const std::string pack = all.published().at("pack.toml");
+        const std::size_t from = pack.find("name = ") + 8;
+        return pack.substr(from, pack.find_first_of("'\"", from) - from);
+    };
+    const auto rename = [](Launcher& launcher, const std::string& id, const char* wanted) {
+        launcher.instances.change(id, [&](Instance& now) { now.name = wanted; });
+    };
+    const std::string address = all.publish().share.value().repo_url;
+    rename(all.launcher, "a", "Harbour");
+    CHECK(has_unpublished_changes(all.launcher, "a"));
+    all.publish();
+    CHECK(name() == "Harbour");
+
+    // Another computer calls its instance as it likes.
+    Launcher other(all.folder.path() / "other");
+    other.paths.ensure_base();
+    other.set_session_git_token(GitHost::github, testing::GitHosts::token);
+    other.instances.create({.id = "b", .name = "Mine", .minecraft_version = "1.20.1", .modpack_locked = false});
+    relink_share(other, "b", address);
+    const auto sync = [](Launcher& launcher, const std::string& id) {
+        sync_from_shared(launcher, id, [](const LaunchProgress&) {}, {});
+    };
+    sync(other, "b");
+    CHECK_FALSE(has_unpublished_changes(other, "b"));
+
+    rename(all.launcher, "a", "Town");
+    sync(all.launcher, "a");
+    CHECK(has_unpublished_changes(all.launcher, "a"));
+    all.publish();
+    CHECK(name() == "Town");
+
+    ExportConfig own = published_config(all.launcher, all.launcher.instances.get("a")).value();
+    own.pack_name = "A Story";
+    store_export_config(all.launcher.paths, "a", own);
+    rename(all.launcher, "a", "Village");
+    all.publish();
+    CHECK(name() == "A Story");
 }
 
 TEST_CASE("what comes from the shared copy is its author's to change, and goes when it has left the copy") {

@@ -14,22 +14,47 @@
 
 namespace Vornick_core {
 
-std::optional<ExportConfig> published_config(const Launcher& launcher, const Instance& instance) {
-    const std::string id = shared_setup(instance);
+namespace {
+
+std::optional<ExportConfig> stored_config(const Launcher& launcher, const Instance& instance, const std::string& id) {
     std::vector<ExportConfig> configs = export_configs(launcher.paths, instance.id);
     const auto found = std::ranges::find(configs, id, &ExportConfig::id);
     return found == configs.end() ? std::nullopt : std::optional(std::move(*found));
 }
 
+// The instance may have been renamed since.
+ExportConfig with_present_name(const Instance& instance, ExportConfig config) {
+    if (config.name != shared_setup_name(config.pack_name))
+        return config;  // the player gave the pack a name of its own
+    config.name = shared_setup_name(instance.name);
+    config.pack_name = instance.name;
+    return config;
+}
+
+}  // namespace
+
+std::optional<ExportConfig> published_config(const Launcher& launcher, const Instance& instance) {
+    auto config = stored_config(launcher, instance, shared_setup(instance));
+    return config ? std::optional(with_present_name(instance, *std::move(config))) : std::nullopt;
+}
+
 ExportConfig share_config(const Launcher& launcher, const Instance& instance, const std::string& config_id) {
     const std::string own = shared_setup(instance);
     const std::string id = base::trim(config_id).empty() ? own : config_id;
-    const std::vector<ExportConfig> configs = export_configs(launcher.paths, instance.id);
-    if (const auto known = std::ranges::find(configs, id, &ExportConfig::id); known != configs.end()) return *known;
+    if (const auto known = stored_config(launcher, instance, id)) {
+        ExportConfig config = with_present_name(instance, *known);
+        return config == *known ? config : store_export_config(launcher.paths, instance.id, std::move(config));
+    }
     if (id != own) throw ModpackError("share config not found");
     ExportConfig first = first_setup(launcher, instance.id, id);
     first.selection = offered_files(launcher, instance.id, first.selection).changed(first.selection, {}, {});
     return store_export_config(launcher.paths, instance.id, std::move(first));
+}
+
+void take_over_config(const Launcher& launcher, const Instance& instance, ExportConfig config) {
+    const auto before = stored_config(launcher, instance, config.id);
+    config.name = before && before->pack_name == config.pack_name ? before->name : shared_setup_name(instance.name);
+    store_export_config(launcher.paths, instance.id, std::move(config));
 }
 
 PackContent shared_content(const Launcher& launcher, const Instance& instance, const ExportConfig& config,

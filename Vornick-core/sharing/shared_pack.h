@@ -15,6 +15,9 @@ namespace Vornick_core {
 ExportConfig share_config(const Launcher&, const Instance&, const std::string& config_id);
 // The same without making one.
 std::optional<ExportConfig> published_config(const Launcher&, const Instance&);
+// Takes over the configuration that came with the shared copy. The pack's name stays, also where this instance has
+// another one; it follows the instance's where it did before, or where both are the same.
+void take_over_config(const Launcher&, const Instance&, ExportConfig);
 
 enum class Purpose {
     publish,  // with files that may be private, for the player to be asked about
