@@ -2,6 +2,7 @@ import { act } from 'react'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { instance } from '../../dev/fixtures'
 import { PackChoices, setupOf, usualSelection } from '../../dev/packChoices'
+import { randomOf } from '../../dev/random'
 import { stubNative } from '../../dev/stubNative'
 import { showPage } from '../../dev/testPage'
 import type { ExportTreeMod, PackShare, PublishResult } from '../native/records'
@@ -23,17 +24,6 @@ for (const side of ['offsetHeight', 'clientHeight'])
 const params = { author: null, description: null, min_memory_mb: null, max_memory_mb: null, jvm_args: [], news_url: null, playercount_url: null, news: null }
 const mod = (path: string): ExportTreeMod => ({ path, name: path, filename: path, category: 'mods', side: 'both', source: 'modrinth', project_id: path, version_id: 'v', enabled: true, part: 'included' })
 const nothing: PublishResult = { needs_confirm: false, embedded: [], personal: [], new_key: false, newer: false, share: null, left_out: [], cancelled: false }
-
-/** Numbers from 0 to 1, the same ones for each seed. */
-function randomOf(seed: number) {
-  let state = seed
-  return () => {
-    state = (state + 0x6d2b79f5) | 0
-    let t = Math.imul(state ^ (state >>> 15), 1 | state)
-    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t
-    return ((t ^ (t >>> 14)) >>> 0) / 4294967296
-  }
-}
 
 const pathOf = (cell: Element) => cell.querySelector('[title]')!.getAttribute('title')!
 /** What a player sees of the list: whether each file is ticked. */

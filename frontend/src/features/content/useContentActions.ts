@@ -53,6 +53,7 @@ export function useContentActions(instanceId: string, reload: () => Promise<void
         try {
           const { updated, failed } = await call('update_selected_content', { instanceId, keys: updates.map(update => update.key), manualMods })
           if (failed.length > 0) onError(`${t('mods.notUpdated', { count: failed.length })}\n${reasonsOf(failed)}`)
+          if (updated.length + failed.length === 0) pushToast(t('mods.upToDate')) // it was done, or they are gone
           if (updated.length > 0) pushToast(t('mods.updatedMods', { count: updated.length, names: updated.join(', ') }), 'success')
         } catch (error) {
           onError(error)

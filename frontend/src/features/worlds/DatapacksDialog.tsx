@@ -13,7 +13,7 @@ import { useNative } from '../../state/useNative'
 import { Dialog } from '../../ui/Dialog'
 import { SegmentedControl } from '../../ui/SegmentedControl'
 import { DatapackProjectPanel } from './DatapackProjectPanel'
-import { InstalledDatapacksList } from './InstalledDatapacksList'
+import { datapacksKey, InstalledDatapacksList } from './InstalledDatapacksList'
 
 interface Props {
   instanceId: string
@@ -45,7 +45,7 @@ export function DatapacksDialog({ instanceId, world, onClose }: Props) {
     setTab('browse')
     setBrowsed(true)
   }
-  const installed = useNative(`datapacks:${instanceId}:${world.folder}`, () =>
+  const installed = useNative(datapacksKey(instanceId, world), () =>
     call('list_datapacks', { instanceId, world: world.folder }),
   )
   const known = new Map(installed.value?.map(datapack => [`${datapack.source}:${datapack.project_id}`, datapack]))

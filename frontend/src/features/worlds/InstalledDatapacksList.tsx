@@ -6,7 +6,7 @@ import { call } from '../../native/transport'
 import { ProjectIcon, SourceBadge } from '../../parts/browse/ProjectCard'
 import { moveToTrash } from '../../parts/moveToTrash'
 import { showError } from '../../state/ui'
-import type { Loaded } from '../../state/useNative'
+import { changeKnown, type Loaded } from '../../state/useNative'
 import { Button, IconButton } from '../../ui/Button'
 import { OnOffSwitch } from '../../ui/fields'
 import { EmptyState, LoadState } from '../../ui/states'
@@ -19,11 +19,22 @@ interface Props {
   onBrowse: () => void
 }
 
+export const datapacksKey = (instanceId: string, world: WorldInfo) => `datapacks:${instanceId}:${world.folder}`
+
+const plainName = ({ filename }: DatapackInfo) => filename.replace(/(\.disabled)+$/, '')
+
 export function InstalledDatapacksList({ instanceId, world, datapacks, onOpen, onBrowse }: Props) {
   const t = useTranslate()
   const where = { instanceId, world: world.folder }
-  const change = (work: Promise<unknown>) =>
-    void work.catch(showError).then(datapacks.reload)
+  /** One after the other: a change before this one may have given the file another name. */
+  const change = (datapack: DatapackInfo, act: (present: DatapackInfo) => Promise<unknown>) => {
+    const make = async () => {
+      const present = (await call('list_datapacks', where)).find(one => plainName(one) === plainName(datapack))
+      if (!present) throw t('ui.gone', { names: datapack.name, count: 1 })
+      await act(present)
+    }
+    void changeKnown(datapacksKey(instanceId, world), all => all, make).catch(showError).then(datapacks.reload)
+  }
   return (
     <div className="flex h-full flex-col">
       <LoadState
@@ -43,8 +54,12 @@ export function InstalledDatapacksList({ instanceId, world, datapacks, onOpen, o
                 key={datapack.filename}
                 datapack={datapack}
                 onOpen={datapack.source && datapack.project_id ? () => onOpen(datapack) : undefined}
-                onToggle={enabled => change(call('set_datapack_enabled', { ...where, filename: datapack.filename, enabled }))}
-                onRemove={() => change(moveToTrash([datapack], ({ filename }, forGood) => call('remove_datapack', { ...where, filename, forGood })))}
+                onToggle={enabled => change(datapack, ({ filename }) => call('set_datapack_enabled', { ...where, filename, enabled }))}
+                onRemove={() =>
+                  change(datapack, present =>
+                    moveToTrash([present], ({ filename }, forGood) => call('remove_datapack', { ...where, filename, forGood })),
+                  )
+                }
               />
             ))}
           </ul>

@@ -2,13 +2,17 @@ import type { ContentVersion, Instance, ModpackStatus } from '../../native/recor
 import { call } from '../../native/transport'
 import { useNative } from '../../state/useNative'
 
-/** The versions of packs at their providers, which are asked once while the page lives. */
+/** The versions of packs at their providers, for as long as they are news. */
 const asked = new Map<string, Promise<ContentVersion[]>>()
+const lifetime = 10 * 60_000 // milliseconds
 
 function askOnce(source: string, projectId: string) {
   const key = `${source}:${projectId}`
-  const answer = asked.get(key) ?? call('modpack_versions', { source, projectId })
+  const known = asked.get(key)
+  if (known) return known
+  const answer = call('modpack_versions', { source, projectId })
   asked.set(key, answer)
+  setTimeout(() => asked.delete(key), lifetime)
   answer.catch(() => asked.delete(key))
   return answer
 }
