@@ -11,6 +11,7 @@ import { useToasts } from '../state/toasts'
 import { showView, useUi } from '../state/ui'
 import { openAccounts } from './dialogs'
 import { openAbout } from './launcherDialogs'
+import { TextField } from '../ui/fields'
 import { AppRoot } from './AppRoot'
 
 test('Escape closes a dialog that is still loading, and nothing else', async () => {
@@ -56,4 +57,21 @@ test('each of the running games can be stopped', async () => {
   expect(native.calls('stop')).toEqual([{ instanceId: 'b' }])
   await act(async () => leave('running', 'a'))
   expect(control('Stop').closest('section')?.textContent).toContain('Skyblock')
+})
+
+test('what is being typed is saved before the view or the instance changes, and whoever types goes on', async () => {
+  stubNative({ set_active_instance: () => null })
+  const save = vi.fn()
+  await showPage(<TextField value="" aria-label="Notes" onCommit={save} />)
+  const field = control('Notes') as HTMLInputElement
+  for (const [text, change] of [['to do', () => showView('servers')], ['to do: rails', () => showSelected('b')]] as const) {
+    await act(async () => {
+      field.focus()
+      Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, text)
+      field.dispatchEvent(new Event('input', { bubbles: true }))
+    })
+    await act(async () => change())
+    expect(save).toHaveBeenLastCalledWith(text)
+    expect(document.activeElement).toBe(field)
+  }
 })
