@@ -92,20 +92,24 @@ test('content that the launcher may not fetch is installed once the player has d
   await app.click('main section button', 'Add content')
   await app.use('CurseForge')
   await app.type('[role=dialog] header input', 'guarded')
-  await app.waitFor('[role=dialog] article', 'Guarded Grove')
+  const found = () => [...document.querySelectorAll('[role=dialog] article')].map((one) => one.textContent.includes('Guarded'))
+  await until('nothing but these', async () => (await app.inPage(found)).join() === 'true,true,true')
   await app.inPage(() => document.querySelectorAll('[role=dialog] article button[title="Install latest version"]').forEach((button) => button.click()))
   await app.waitFor('[role=dialog] h3', 'Manual downloads required')
   await app.screenshot('content-by-hand.png')
-  const asked = () => app.inPage(() => document.querySelector('[role=dialog]:has(h4) h2')?.textContent.replace('Guarded ', ''))
+  const asked = () => app.inPage(() => [...document.querySelectorAll('[role=dialog] h2')].at(-1).textContent.match(/^Guarded (.+)/)?.[1])
   const givenUp = await asked()
   await app.use('Back')
-  const left = Object.entries(files).filter(([name]) => name !== givenUp)
-  await until('the next one', async () => ![null, givenUp].includes(await asked()))
-  for (const [name, url] of left) {
-    fs.writeFileSync(path.join(downloads, `${name}.jar`), Buffer.from(await (await fetch(url, { headers: { 'x-api-key': 'test' } })).arrayBuffer()))
-    await app.waitFor('[role=status] p', `Installed Guarded ${name}`)
+  const installed = []
+  let last = givenUp
+  for (let i = 0; i < 2; i++) {
+    last = await until('the next one', async () => [await asked()].find((name) => name && name !== last))
+    const file = await fetch(files[last], { headers: { 'x-api-key': 'test' } })
+    fs.writeFileSync(path.join(downloads, `${last}.jar`), Buffer.from(await file.arrayBuffer()))
+    await app.waitFor('[role=status] p', `Installed Guarded ${last}`)
+    installed.push(`${last}.jar`)
   }
-  assert.deepEqual(fs.readdirSync(path.join(app.data, 'instances/a/minecraft/mods')).sort(), left.map(([name]) => `${name}.jar`).sort())
+  assert.deepEqual(fs.readdirSync(path.join(app.data, 'instances/a/minecraft/mods')).sort(), installed.sort())
   await until('the button of what was given up', () => app.inPage(() => document.querySelectorAll('[role=dialog] article [aria-busy=true]').length === 0))
 })
 

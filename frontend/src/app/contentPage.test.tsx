@@ -73,7 +73,7 @@ class Story {
         ]),
       ),
       delete_instance: this.slow(({ instanceId: id }) => {
-        if (this.busy.has(id) || this.has.size === 1) throw 'it is in use'
+        if (this.busy.has(id) || id === 'a') throw 'it is in use' // one always stays
         this.has.delete(id)
         return null
       }),
