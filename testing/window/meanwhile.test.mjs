@@ -62,6 +62,8 @@ test('whoever has turned to something else stays there when an installation ends
   await app.waitFor('[role=status] p', 'Installed Quiet Valley')
   await app.screenshot('meanwhile-form.png')
   assert.equal(await app.inPage(() => document.activeElement.value), 'Guild')
+  await app.click('[role=status] button', 'Installed Quiet Valley')
+  await app.waitFor('main h1', 'Quiet Valley')
   await app.startAgain(['go', 'worlds'])
   await app.waitFor('main h1', 'Worlds')
   assert.equal(await app.inPage(() => document.querySelector('[aria-label="Server name"]').value), 'Guild')

@@ -57,7 +57,7 @@ function ToastCard({ toast }: { toast: Toast }) {
                 dismissToast(id)
                 onOpen()
               }}
-              className="text-left underline-offset-2 hover:underline"
+              className="text-left underline decoration-fg/35 underline-offset-2 hover:decoration-current"
             >
               {message}
             </button>

@@ -9,6 +9,7 @@ import { workOnPack } from '../state/packs'
 import { useSettings } from '../state/settings'
 import { useToasts } from '../state/toasts'
 import { showView, useUi } from '../state/ui'
+import { showWork } from '../state/work'
 import { listenToNative } from './eventHandlers'
 import { loadShared } from './startup'
 
@@ -161,6 +162,15 @@ test.each([
   expect(native.calls('cancel_op')).toEqual([{ instanceId: 'b' }])
 })
 const refuse = () => Promise.reject('busy')
+
+test('the message of an export stays when a second one is refused', async () => {
+  const first = deferred<string>()
+  const answer = showWork('export:a', 'Exporting A', () => first.promise)
+  await expect(showWork('export:a', 'Exporting A', refuse)).rejects.toBe('busy')
+  expect(useToasts.getState().toasts).toMatchObject([{ key: 'export:a' }])
+  first.resolve('/a.zip')
+  expect([await answer, useToasts.getState().toasts]).toEqual(['/a.zip', []])
+})
 
 test('what is refused for itself leaves no trace', async () => {
   native.answers.sync_modpack = refuse

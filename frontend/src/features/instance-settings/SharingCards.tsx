@@ -48,7 +48,7 @@ export function ExportCard({ instance, onShare, onExport }: ExportProps) {
   const { id: instanceId, share } = instance
   const t = useTranslate()
   const configs = useExportConfigs(instanceId)
-  const toast = `export:${instanceId}`
+  const toast = `saved-export:${instanceId}`
   const runExport = useExport(instanceId, run => {
     if (run) upsertProgressToast(toast, t('instanceSettings.export.exportingToast'), run.percent, run.cancel)
     else removeToast(toast)
