@@ -2,6 +2,7 @@
 
 #include "base/cancelled.h"
 #include "base/file.h"
+#include "base/links.h"
 #include "base/names.h"
 #include "base/text.h"
 
@@ -179,10 +180,6 @@ fs::path place_of(const fs::path& folder, const std::string& name) {
 }  // namespace
 
 void unpack(const fs::path& path, const fs::path& folder, std::stop_token stop, std::uint64_t most) {
-    struct Link {
-        fs::path place;
-        std::string target;
-    };
     std::vector<Link> links;  // made last, so that no entry can be written through one
 
     Archive archive(path, Archive::Format::any);
@@ -205,7 +202,13 @@ void unpack(const fs::path& path, const fs::path& folder, std::stop_token stop, 
                 file.commit(Flush::no);
                 break;
             }
-            case ArchiveEntry::Kind::hard_link: fs::create_hard_link(place_of(folder, entry->target), place); break;
+            case ArchiveEntry::Kind::hard_link: {
+                const fs::path same = place_of(folder, entry->target);
+                std::error_code error;
+                fs::create_hard_link(same, place, error);
+                if (error) fs::copy_file(same, place);  // some disks have none
+                break;
+            }
             case ArchiveEntry::Kind::link: {
                 const fs::path inside = place.lexically_relative(folder.lexically_normal());
                 const auto depth = static_cast<int>(std::distance(inside.begin(), inside.end())) - 1;
@@ -218,7 +221,7 @@ void unpack(const fs::path& path, const fs::path& folder, std::stop_token stop, 
                 throw ArchiveError("the archive holds something other than files and folders: " + entry->name);
         }
     }
-    for (const Link& link : links) fs::create_symlink(link.target, link.place);
+    make_links(links);
 }
 
 }  // namespace base

@@ -2,10 +2,13 @@
 
 #include "base/cancelled.h"
 #include "base/file.h"
+#include "base/process.h"
 #include "base/zip_writer.h"
 
 #include <doctest/doctest.h>
 
+#include <cstdlib>
+#include <map>
 #include <vector>
 
 #include <archive.h>
@@ -66,6 +69,46 @@ TEST_CASE("an archive is unpacked with modes and links") {
     std::stop_source stop;
     stop.request_stop();
     CHECK_THROWS_AS(unpack(tar, folder.path() / "other", stop.get_token()), Cancelled);
+}
+
+TEST_CASE("unpacks an archive for another test, on a disk without links" * doctest::skip()) {
+    unpack(std::getenv("ARCHIVE"), std::getenv("DISK_FAULT_IN"));
+}
+
+TEST_CASE("where a disk has no links, there are copies of what they name") {
+    const PrivateFolder folder(fs::temp_directory_path());
+    const fs::path tar = make_tar(folder.path(), {{"chain", Kind::link, 0777, 0, "legal/base/LICENSE"},
+                                                  {"legal/base/LICENSE", Kind::link, 0777, 0, "../LICENSE"},
+                                                  {"legal/LICENSE", Kind::file, 0644, 0, "text"},
+                                                  {"man/current", Kind::link, 0777, 0, "../legal/"},
+                                                  {"man/far", Kind::link, 0777, 0, "current/base/LICENSE"},
+                                                  {"hard", Kind::hard_link, 0644, 0, "legal/LICENSE"},
+                                                  {"man/itself", Kind::link, 0777, 0, "."},
+                                                  {"circle/a", Kind::link, 0777, 0, "../circle/b"},
+                                                  {"circle/b", Kind::link, 0777, 0, "a"},
+                                                  {"gone", Kind::link, 0777, 0, "nothing"}});
+    const fs::path out = folder.path() / "out";
+    const Finished done = run({{"/proc/self/exe", "-ns", "-tc=unpacks an archive for another test*"},
+                               {},
+                               {{"LD_PRELOAD", DISK_FAULTS},
+                                {"ASAN_OPTIONS", "verify_asan_link_order=0"},
+                                {"ARCHIVE", tar},
+                                {"DISK_FAULT", "links"},
+                                {"DISK_FAULT_IN", out}}});
+    REQUIRE_MESSAGE(done.code == 0, done.out);
+    std::map<std::string, std::string> files;
+    for (const auto& entry : fs::recursive_directory_iterator(out)) {
+        CHECK(!entry.is_symlink());
+        if (entry.is_regular_file()) files[entry.path().lexically_relative(out)] = read_file(entry);
+    }
+    const std::string text = "text";
+    CHECK(files == std::map<std::string, std::string>{{"chain", text},
+                                                      {"hard", text},
+                                                      {"legal/LICENSE", text},
+                                                      {"legal/base/LICENSE", text},
+                                                      {"man/current/LICENSE", text},
+                                                      {"man/current/base/LICENSE", text},
+                                                      {"man/far", text}});
 }
 
 TEST_CASE("nothing is written outside of the folder") {

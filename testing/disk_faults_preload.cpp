@@ -2,7 +2,8 @@
 //
 //   DISK_FAULT_IN  the folder whose changes count
 //   DISK_FAULT_AT  the number of the change
-//   DISK_FAULT     "kill", "EIO" for a single refusal, or "ENOSPC" or "EACCES" for good
+//   DISK_FAULT     "kill", "EIO" for a single refusal, or "ENOSPC" or "EACCES" for good;
+//                  or "links" for a disk that has none, whatever the number
 //
 // It tells on standard error what it did. Changes are what alters names or content: a program that calls something else
 // for that needs a line here.
@@ -47,7 +48,7 @@ bool is_below_folder(int at, const char* path, char (&whole)[PATH_MAX]) {
 bool refuses(const char* call, int at, const char* path, Room room = Room::needed) {
     char whole[PATH_MAX];
     const int before = errno;
-    if (!folder || !fault || !is_below_folder(at, path, whole)) {
+    if (!folder || !fault || std::strcmp(fault, "links") == 0 || !is_below_folder(at, path, whole)) {
         errno = before;
         return false;
     }
@@ -59,6 +60,14 @@ bool refuses(const char* call, int at, const char* path, Room room = Room::neede
     if (change == first || is_full) ::dprintf(STDERR_FILENO, "%s at %s %s\n", fault, call, whole + std::strlen(folder));
     if (std::strcmp(fault, "kill") == 0) ::raise(SIGKILL);
     errno = is_full ? ENOSPC : is_once ? EIO : EACCES;
+    return true;
+}
+
+bool refuses_link(const char* call, int at, const char* path) {
+    if (!fault || std::strcmp(fault, "links") != 0) return refuses(call, at, path);
+    char whole[PATH_MAX];
+    if (!is_below_folder(at, path, whole)) return false;
+    errno = EPERM;
     return true;
 }
 
@@ -119,12 +128,16 @@ int renameat2(int from_at, const char* from, int to_at, const char* to, unsigned
     GO_ON(renameat2, from_at, from, to_at, to, flags);
 }
 int link(const char* from, const char* to) noexcept {
-    if (refuses("link", AT_FDCWD, to)) return -1;
+    if (refuses_link("link", AT_FDCWD, to)) return -1;
     GO_ON(link, from, to);
 }
 int linkat(int from_at, const char* from, int to_at, const char* to, int flags) noexcept {
-    if (refuses("link", to_at, to)) return -1;
+    if (refuses_link("link", to_at, to)) return -1;
     GO_ON(linkat, from_at, from, to_at, to, flags);
+}
+int symlink(const char* target, const char* path) noexcept {
+    if (refuses_link("symlink", AT_FDCWD, path)) return -1;
+    GO_ON(symlink, target, path);
 }
 int unlink(const char* path) noexcept {
     if (refuses("unlink", AT_FDCWD, path, Room::freed)) return -1;

@@ -51,9 +51,9 @@ void rethrow_as_error() {
     try {
         throw;
     } catch (const base::FileError& error) {
-        throw Internal(error.what(), error.path().string());
+        throw FileFailed({error.path(), error.what()});
     } catch (const std::filesystem::filesystem_error& error) {
-        throw Internal(error.code().message(), error.path1().string());
+        throw FileFailed({error.path1(), error.code().message()});
     } catch (const base::UnsafePath& error) { throw Internal(error.what(), error.path); }
 }
 

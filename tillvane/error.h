@@ -24,6 +24,17 @@ struct Internal : Error {
     Internal(std::string_view error, std::string_view origin, std::string_view code = {});
 };
 
+// What errors have, of whatever layer, that come from a file or folder that cannot be read or written.
+struct FileFailure {
+    std::filesystem::path file;
+    std::string reason;  // as the system has it
+};
+
+struct FileFailed : Internal, FileFailure {
+    explicit FileFailed(const FileFailure& failure, std::string_view code = {})
+        : Internal(failure.reason, failure.file.string(), code), FileFailure(failure) {}
+};
+
 // A file that should hold a document does not, since it was emptied or cut, perhaps.
 struct DamagedDocument : Internal {
     DamagedDocument(std::string_view error, const std::filesystem::path& file)
@@ -31,8 +42,8 @@ struct DamagedDocument : Internal {
     std::filesystem::path file;
 };
 
-// The border of this library, for `catch (...)`: failures of files and paths become Internal, all else passes
-// unchanged.
+// The border of this library, for `catch (...)`: failures of files become FileFailed, those of paths Internal, all else
+// passes unchanged.
 [[noreturn]] void rethrow_as_error();
 
 struct DownloadFailed : Error {

@@ -30,8 +30,10 @@ void push(download::Batch& batch, const Download& download, const std::filesyste
 }
 
 void download_all(const download::Batch& batch, const download::OnProgress& on_progress, std::stop_token stop) {
-    if (auto failed = batch.download(on_progress, std::move(stop)); !failed.empty())
-        throw DownloadFailed(std::move(failed));
+    auto failed = batch.download(on_progress, std::move(stop));
+    for (const download::EntryError& error : failed)
+        if (error.of_disk) throw FileFailed({error.file, error.reason}, error.code);
+    if (!failed.empty()) throw DownloadFailed(std::move(failed));
 }
 
 std::filesystem::path download_cached(std::string url, std::stop_token stop) {

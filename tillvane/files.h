@@ -26,7 +26,7 @@ void place_copy(const std::filesystem::path& from, const std::filesystem::path& 
 
 void push(download::Batch&, const Download&, const std::filesystem::path& file);
 
-// Downloads the whole batch or throws DownloadFailed.
+// Downloads the whole batch or throws DownloadFailed, or FileFailed.
 void download_all(const download::Batch&, const download::OnProgress&, std::stop_token);
 
 // The cache's file for an address, brought up to date. Throws DownloadFailed.

@@ -4,8 +4,10 @@
 
 namespace tillvane {
 
-void rethrow_as_loader_error() try { rethrow_as_error(); } catch (const Error& error) {
-    throw GameError(error);
-} catch (const base::ZipError& error) { throw GameError(Internal(error.what(), "installer jar")); }
+void rethrow_as_loader_error() try { rethrow_as_error(); } catch (const FileFailed& error) {
+    throw GameFileFailed(error);
+} catch (const Error& error) { throw GameError(error); } catch (const base::ZipError& error) {
+    throw GameError(Internal(error.what(), "installer jar"));
+}
 
 }  // namespace tillvane

@@ -17,6 +17,10 @@ struct GameError : LoaderError {
     explicit GameError(const Error& error) : LoaderError(std::string("Mojang(") + error.what() + ")", error.code()) {}
 };
 
+struct GameFileFailed : GameError, FileFailure {
+    explicit GameFileFailed(const FileFailed& error) : GameError(error), FileFailure(error) {}
+};
+
 // The border of the loader layers, for `catch (...)`: failures of files, archives and the layers below become
 // GameErrors. Everything else passes unchanged.
 [[noreturn]] void rethrow_as_loader_error();

@@ -98,9 +98,9 @@ Game install_game(const Paths& paths, const Instance& instance, const LauncherSe
     ProgressHandler handler(instance.id, progress);
     try {
         return install(instance, std::move(installer), handler, stop);
-    } catch (const Error& error) { fail(error); } catch (const LoaderError& error) {
+    } catch (const FileFailure& failure) { throw IoError(failure.file, failure.reason); } catch (const Error& error) {
         fail(error);
-    }
+    } catch (const LoaderError& error) { fail(error); }
 }
 
 }  // namespace Vornick_core

@@ -100,9 +100,10 @@ std::vector<McVersion> minecraft_versions(bool include_snapshots, std::stop_toke
     tillvane::download::Entry& entry = batch.push_cached(url);
     entry.retries = 0;  // somebody waits for the list
     if (const auto failed = batch.download({}, stop); !failed.empty()) {
-        const auto& [address, file, status, reason, code] = failed.front();
-        if (status) throw RemoteError(url + " -> " + http::reason(status), http::refusal_code(status));
-        throw RemoteError(reason, code);
+        const tillvane::download::EntryError& error = failed.front();
+        if (error.status)
+            throw RemoteError(url + " -> " + http::reason(error.status), http::refusal_code(error.status));
+        throw RemoteError(error.reason, error.code);
     }
     Manifest manifest;
     try {

@@ -62,7 +62,10 @@ public:
             bring_into_place();
         } catch (const http::Error& error) {
             if (!has_copy_) fail(error.what(), true, error.code());
-        } catch (const std::exception& error) { fail(error.what(), false, base::error_code(error)); }
+        } catch (const std::exception& error) {
+            fail(error.what(), false, base::error_code(error));
+            this->error->of_disk = dynamic_cast<const base::FileError*>(&error);
+        }
     }
 
     const Entry& entry;

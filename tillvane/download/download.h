@@ -34,6 +34,7 @@ struct EntryError {
     int status = 0;         // the server's, when it refused
     std::string reason;     // for people
     std::string_view code;  // of the error, as base::error_code() gives it
+    bool of_disk = false;   // it arrived, and could not be written
 };
 
 // Files and bytes that are finished, and those there will be; bytes as far as sizes are known.

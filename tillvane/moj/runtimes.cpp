@@ -1,6 +1,7 @@
 #include "tillvane/moj/runtimes.h"
 
 #include "base/file.h"
+#include "base/links.h"
 #include "base/names.h"
 #include "base/services.h"
 #include "java/installations.h"
@@ -73,19 +74,19 @@ std::optional<Runtime> find_runtime(const std::string& component, const fs::path
 }
 
 void complete_runtime(const Runtime& runtime) {
+    std::vector<base::Link> links;
     for (const auto& [name, entry] : runtime.manifest.files) {
         const fs::path path = runtime.folder / name;
         if (const auto* file = std::get_if<RuntimeFile>(&entry)) {
             if (file->executable) fs::permissions(path, fs::perms(0111), fs::perm_options::add);
         } else if (const auto* link = std::get_if<RuntimeLink>(&entry)) {
             base::create_folders(path.parent_path());
-            std::error_code error;
-            fs::create_symlink(link->target, path, error);
-            if (error && error != std::errc::file_exists) throw base::FileError(path, error);
+            if (!fs::exists(fs::symlink_status(path))) links.push_back({path, link->target});
         } else {
             base::create_folders(path);
         }
     }
+    base::make_links(links);
 }
 
 fs::path find_system_java(std::uint32_t major, std::stop_token stop) {
