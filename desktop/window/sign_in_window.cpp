@@ -4,6 +4,7 @@
 #include "base/file.h"
 #include "base/folders.h"
 #include "base/services.h"
+#include "desktop/window/main_thread.h"
 #include "desktop/window/web_view.h"
 
 #include <gtk/gtk.h>
@@ -26,7 +27,8 @@ namespace fs = std::filesystem;
 namespace {
 
 GtkWidget* window = nullptr;
-WebKitWebView* view = nullptr;
+// Stays when the window has closed: only through it can WebKit's process be told to forget what it still has in memory.
+WebKitWebContext* context = nullptr;
 
 // The page builds its form by itself, so the field may appear late.
 constexpr std::string_view enter_code = R"(
@@ -68,23 +70,23 @@ std::optional<fs::path> private_folder() {
     } catch (const std::system_error&) { return std::nullopt; }
 }
 
-WebKitWebView* make_view() {
+WebKitWebContext* make_context() {
     const auto folder = private_folder();
     g_autoptr(WebKitWebsiteDataManager) storage =
         folder ? webkit_website_data_manager_new("base-data-directory", folder->c_str(), "base-cache-directory",
                                                  folder->c_str(), nullptr)
                : webkit_website_data_manager_new_ephemeral();
-    g_autoptr(WebKitWebContext) context = make_web_context(storage);
+    WebKitWebContext* made = make_web_context(storage);
     if (folder) {
-        WebKitCookieManager* cookies = webkit_web_context_get_cookie_manager(context);
+        WebKitCookieManager* cookies = webkit_web_context_get_cookie_manager(made);
         webkit_cookie_manager_set_persistent_storage(cookies, (*folder / "cookies").c_str(),
                                                      WEBKIT_COOKIE_PERSISTENT_STORAGE_SQLITE);
     }
-    return WEBKIT_WEB_VIEW(webkit_web_view_new_with_context(context));
+    return made;
 }
 
 // Only the first page is the one that asks for the code: a later one may ask for a code of the user's own.
-void enter_code_on_first_page(const std::string& code) {
+void enter_code_on_first_page(WebKitWebView* view, const std::string& code) {
     const auto loaded = +[](WebKitWebView* self, WebKitLoadEvent event, gpointer own) {
         if (event != WEBKIT_LOAD_FINISHED) return;
         GVariantDict arguments;
@@ -100,6 +102,14 @@ void enter_code_on_first_page(const std::string& code) {
     g_signal_connect_data(view, "load-changed", G_CALLBACK(loaded), new std::string(code), forget, GConnectFlags(0));
 }
 
+// WebKit's process goes on writing there for a while.
+void remove_folder(const Forgotten& done, int tries = 50) {
+    std::error_code error;
+    if (const auto folder = data_folder(); folder && !context) fs::remove_all(*folder, error);
+    if (!error || tries == 0) return done(error ? error.message() : "");
+    on_main_thread_after(100, [=] { remove_folder(done, tries - 1); });
+}
+
 }  // namespace
 
 void open_sign_in_window(const std::string& address, const std::string& code) {
@@ -107,7 +117,8 @@ void open_sign_in_window(const std::string& address, const std::string& code) {
     g_autofree char* scheme = g_uri_parse_scheme(address.c_str());
     if (g_strcmp0(scheme, "https") != 0 && g_strcmp0(scheme, "http") != 0) return;
 
-    view = make_view();
+    if (!context) context = make_context();
+    auto* view = WEBKIT_WEB_VIEW(webkit_web_view_new_with_context(context));
     window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_window_set_title(GTK_WINDOW(window), "Sign in to Microsoft");
     gtk_window_set_default_size(GTK_WINDOW(window), 480, 720);
@@ -118,7 +129,7 @@ void open_sign_in_window(const std::string& address, const std::string& code) {
                          if (self == window) window = nullptr;
                      }),
                      nullptr);
-    enter_code_on_first_page(code);
+    enter_code_on_first_page(view, code);
     webkit_web_view_load_uri(view, address.c_str());
     gtk_widget_show_all(window);
 }
@@ -127,22 +138,22 @@ void close_sign_in_window() {
     if (window) gtk_widget_destroy(window);
 }
 
-void forget_sign_ins(std::function<void(const std::string& failure)> done) {
-    if (window) {
-        const auto cleared = +[](GObject* storage, GAsyncResult* result, gpointer own) {
-            const std::unique_ptr<std::function<void(const std::string&)>> answer(
-                static_cast<std::function<void(const std::string&)>*>(own));
-            g_autoptr(GError) error = nullptr;
-            webkit_website_data_manager_clear_finish(WEBKIT_WEBSITE_DATA_MANAGER(storage), result, &error);
-            (*answer)(error ? error->message : "");
-        };
-        webkit_website_data_manager_clear(webkit_web_view_get_website_data_manager(view), WEBKIT_WEBSITE_DATA_ALL, 0,
-                                          nullptr, cleared, new auto(std::move(done)));
-        return;
-    }
-    std::error_code error;
-    if (const auto folder = data_folder()) fs::remove_all(*folder, error);
-    done(error ? error.message() : "");
+void forget_sign_ins(Forgotten done) {
+    if (!context) return remove_folder(done);
+    const auto cleared = +[](GObject* storage, GAsyncResult* result, gpointer own) {
+        const std::unique_ptr<Forgotten> answer(static_cast<Forgotten*>(own));
+        g_autoptr(GError) error = nullptr;
+        webkit_website_data_manager_clear_finish(WEBKIT_WEBSITE_DATA_MANAGER(storage), result, &error);
+        if (error || window) return (*answer)(error ? error->message : "");
+        g_clear_object(&context);
+        remove_folder(*answer);
+    };
+    // What else there is goes with the folder, in far less time.
+    constexpr auto in_memory = static_cast<WebKitWebsiteDataTypes>(
+        WEBKIT_WEBSITE_DATA_COOKIES | WEBKIT_WEBSITE_DATA_LOCAL_STORAGE | WEBKIT_WEBSITE_DATA_SESSION_STORAGE);
+    webkit_website_data_manager_clear(webkit_web_context_get_website_data_manager(context),
+                                      window ? WEBKIT_WEBSITE_DATA_ALL : in_memory, 0, nullptr, cleared,
+                                      new Forgotten(std::move(done)));
 }
 
 }  // namespace desktop

@@ -11,7 +11,8 @@ namespace desktop {
 void open_sign_in_window(const std::string& address, const std::string& code);
 void close_sign_in_window();
 
-// Forgets who signed in, so that the next sign-in can be another user's. `done` gets what went wrong, or nothing.
-void forget_sign_ins(std::function<void(const std::string& failure)> done);
+// Forgets who signed in, so that the next sign-in can be another user's.
+using Forgotten = std::function<void(const std::string& failure)>;  // empty when nothing is left
+void forget_sign_ins(Forgotten);
 
 }  // namespace desktop

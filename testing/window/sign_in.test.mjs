@@ -40,14 +40,17 @@ setTimeout(() => fetch('/seen' + location.pathname, { method: 'POST', body: JSON
 
 test('the sign-in window types on the verification page alone, has no bridge, and keeps its own cookies', async (t) => {
   const requests = []
+  let refuses = false
+  let more = ''
   let cookie = { 'Set-Cookie': 'who=me; Max-Age=9999' }
   const server = http.createServer(async (request, response) => {
     const body = (await request.toArray()).join('')
     requests.push({ path: request.url, body, cookie: request.headers.cookie })
     const answer = (status, type, text) => response.writeHead(status, { 'Content-Type': type, ...cookie }).end(text)
-    if (request.url.endsWith('/devicecode'))
+    if (refuses) response.writeHead(500).end()
+    else if (request.url.endsWith('/devicecode'))
       answer(200, 'application/json', JSON.stringify({ device_code: 'd', user_code: 'A"\\<1', verification_uri: `${url}/link`, expires_in: 900, interval: 900, message: '' }))
-    else answer(200, 'text/html', page)
+    else answer(200, 'text/html', page + more)
   })
   await once(server.listen(0, '127.0.0.1'), 'listening')
   t.after(() => server.close().closeAllConnections())
@@ -71,4 +74,15 @@ test('the sign-in window types on the verification page alone, has no bridge, an
   assert.equal(await signInWindows(app), 1)
   await app.call('clear_ms_login_cookies')
   assert.equal(await again(), undefined)
+
+  // Also while the window closes, and WebKit still writes what its page has stored.
+  more = '<script>setInterval(() => indexedDB.open(Math.random()), 5)</script>'
+  await again()
+  await asked('/seen/entered')
+  refuses = true
+  await app.call('start_microsoft_login')
+  await app.inPage(async () => {
+    for (const end = Date.now() + 1500; Date.now() < end; ) await window.native.call('clear_ms_login_cookies')
+  })
+  assert.equal(await signInWindows(app), 0)
 })
