@@ -60,7 +60,7 @@ struct Instance {
     std::optional<QuickPlay> auto_join;
     std::optional<PackShare> share;
     std::optional<std::string> shared_by;
-    bool installing = false;    // its first content cannot be had again after a kill: then it goes
+    bool installing = false;    // the file that it is made of is not kept yet: after a kill it goes
     bool behind_share = false;  // it does not have, or no longer has, what others published in its repository
 
     static json::Fields json_fields();

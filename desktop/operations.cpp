@@ -16,6 +16,11 @@ Operation::Operation(Operations& operations, std::string key, IfTaken if_taken)
     older.request_stop();  // runs callbacks, so not under the lock
 }
 
+void Operation::quit() {
+    if (!stop_.stop_requested()) quitting_.request_stop();
+    stop_.request_stop();
+}
+
 void Operation::end() {
     auto by_key = operations_.by_key_.lock();
     const auto entry = by_key->find(key_);

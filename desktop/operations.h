@@ -42,6 +42,9 @@ public:
     const std::string& key() const { return key_; }
     std::stop_token stop_token() const { return stop_.get_token(); }
     void cancel() { stop_.request_stop(); }
+    // Fires before the other one where the launcher ends an operation that nobody had cancelled: it may go on later.
+    std::stop_token quitting() const { return quitting_.get_token(); }
+    void quit();
     void end();  // gives the key back before the destructor does
 
 private:
@@ -51,7 +54,7 @@ private:
 
     Operations& operations_;
     const std::string key_;
-    std::stop_source stop_;
+    std::stop_source stop_, quitting_;
 };
 
 struct Busy : std::runtime_error {

@@ -35,7 +35,7 @@ void run_operation(AppState& state, const std::string& key, const Event<Done>& d
     const std::shared_ptr<Begun> begun(new Begun{state.operations.begin(key)});
     state.background.start([&state, begun, done, work = std::move(work)](std::stop_token quitting) {
         Operation& operation = begun->operation;
-        const std::stop_callback on_quit(quitting, [&] { operation.cancel(); });
+        const std::stop_callback on_quit(quitting, [&] { operation.quit(); });
         Done end;
         if constexpr (requires { end.instance_id; }) end.instance_id = operation.key();
         try {

@@ -340,7 +340,7 @@ TEST_CASE_FIXTURE(Promises, "a pack from a file can be finished later, when the 
     CHECK(!kept_archive_provider(launcher.paths, launcher.instances.get(id)));
 }
 
-TEST_CASE_FIXTURE(Promises, "after a kill, a pack from a file is there as a whole or not at all") {
+TEST_CASE_FIXTURE(Promises, "after a kill, a pack from a file is there and goes on, or not at all") {
     const auto lamps = project("Lamps", {"lamps-1.jar"});
     server.serve(lamps[0].url.substr(server.url().size()), {.status = 404});
     const fs::path file = folder.path() / "Valley.mrpack";
@@ -360,9 +360,11 @@ TEST_CASE_FIXTURE(Promises, "after a kill, a pack from a file is there as a whol
         child.kill();
         child.wait();
         finish_installations(launcher);
-        for (const Instance& instance : launcher.instances.list().instances) {
+        for (const Instance& killed : launcher.instances.list().instances) {
+            update_before_launch(launcher, killed.id, no_progress, {});
+            const Instance instance = launcher.instances.get(killed.id);
             CHECK(tree(instance.id) == Tree{{"config/a", "1"}, {"config/b", "2"}});
-            CHECK(pack_state(launcher, instance) == PackState::playable);  // and can be finished
+            CHECK(pack_state(launcher, instance) == PackState::playable);  // a mod is gone
             CHECK(instance.minecraft_version == "1.20.1");
         }
         fs::remove_all(launcher.paths.instances_dir());

@@ -49,7 +49,7 @@ Vornick_core::ExportTree change_shared_setup(AppState& state, const call::Change
 std::string run_export(AppState& state, Vornick_core::PackRequest request,
                        const std::optional<Vornick_core::Signing>& signing) try {
     Operation operation = state.operations.begin("export:" + request.instance_id);
-    const std::stop_callback on_quit(state.background.quitting(), [&] { operation.cancel(); });
+    const std::stop_callback on_quit(state.background.quitting(), [&] { operation.quit(); });
     const auto report = [&](const Vornick_core::ExportProgress& progress) {
         state.events.emit(event::export_progress, progress);
     };

@@ -43,8 +43,8 @@ Vornick_core::Preflight preflight_modpack_file(AppState& state, const call::Pref
     return Vornick_core::preflight_file(state.launcher, args.file_path, args.source);
 }
 
-using Install =
-    std::function<Vornick_core::Instance(const OnCreated&, const packwiz::OnSyncProgress&, const std::stop_token&)>;
+using Install = std::function<Vornick_core::Instance(const OnCreated&, const packwiz::OnSyncProgress&,
+                                                     const std::stop_token&, const std::stop_token& quitting)>;
 
 // Until its content is there, nobody plays or deletes the new instance. Who cancels work on it ends its installation.
 struct OnInstance {
@@ -68,23 +68,23 @@ void start_install(AppState& state, const Install& install) try {
                 if (!on_instance) return;  // no place where the page would show it
                 Vornick_core::as_launch_progress(done.instance_id, relay(state, event::pack_progress))(progress);
             };
-            done.instance = install(on_created, on_progress, operation.stop_token());
+            done.instance = install(on_created, on_progress, operation.stop_token(), operation.quitting());
         });
 } catch (const Busy&) { throw base::Error("another modpack is being installed", "installing"); }
 
 void install_modpack(AppState& state, const call::InstallModpack& args) {
     const PackChoices choices{args.name, args.optional, as_map(args.manual_mods)};
-    start_install(state, [&state, args, choices](const auto& on_created, const auto& on_progress, const auto& stop) {
+    start_install(state, [&state, args, choices](const auto&... how) {
         return Vornick_core::install_modpack(state.launcher, {args.source, args.project_id, args.version_id}, choices,
-                                             on_created, on_progress, stop);
+                                             how...);
     });
 }
 
 void install_modpack_file(AppState& state, const call::InstallModpackFile& args) {
     const PackChoices choices{args.name, args.optional, as_map(args.manual_mods)};
-    start_install(state, [&state, args, choices](const auto& on_created, const auto& on_progress, const auto& stop) {
-        auto instance = Vornick_core::install_modpack_file(state.launcher, args.file_path, args.source, choices,
-                                                           on_created, on_progress, stop);
+    start_install(state, [&state, args, choices](const auto&... how) {
+        auto instance =
+            Vornick_core::install_modpack_file(state.launcher, args.file_path, args.source, choices, how...);
         const fs::path folder = fs::path(args.file_path).parent_path();  // made by write_temp_pack
         std::error_code ignored;
         if (folder.parent_path() == state.launcher.paths.imported_dir()) fs::remove_all(folder, ignored);

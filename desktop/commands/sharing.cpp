@@ -38,7 +38,7 @@ bool forge_token_present(AppState& state, const call::ForgeTokenPresent& args) {
 template <class Work>
 auto change_share(AppState& state, const std::string& instance_id, Work work) try {
     Operation operation = state.operations.begin("publish:" + instance_id);
-    const std::stop_callback on_quit(state.background.quitting(), [&] { operation.cancel(); });
+    const std::stop_callback on_quit(state.background.quitting(), [&] { operation.quit(); });
     return work(operation.stop_token());
 } catch (const Busy&) { throw std::runtime_error("this modpack is already being published"); }
 

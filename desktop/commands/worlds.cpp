@@ -49,7 +49,7 @@ void delete_world(AppState& state, const call::DeleteWorld& args) {
 template <class Pack>
 auto pack(AppState& state, const std::string& instance_id, const std::string& world, Pack pack_world) {
     Operation operation = work_on_world(state, instance_id, world);
-    const std::stop_callback on_quit(state.background.quitting(), [&] { operation.cancel(); });
+    const std::stop_callback on_quit(state.background.quitting(), [&] { operation.quit(); });
     return pack_world(state.launcher.paths, instance_id, world, operation.stop_token());
 }
 

@@ -1,9 +1,12 @@
 // However the launcher ends, it keeps what was typed last; and damaged files keep nobody from using it.
 import assert from 'node:assert/strict'
+import { createHash } from 'node:crypto'
+import { once } from 'node:events'
 import fs from 'node:fs'
+import http from 'node:http'
 import path from 'node:path'
 import { test } from 'node:test'
-import { binary, startDesktop, startLauncher, until } from './launcher.mjs'
+import { binary, startDesktop, startLauncher, startServices, until } from './launcher.mjs'
 
 /** Nothing when the process or thread that it is about has ended meanwhile. */
 const ifThere = (action) => {
@@ -93,4 +96,46 @@ test('a second launcher on the same data folder, in another session, says that i
   await session.run('xdotool', ['windowfocus', '--sync', message, 'key', 'Return'])
   await until('its end', () => second.exitCode !== null)
   assert.equal(second.exitCode, 101)
+})
+
+test('the first installation of a pack goes on after the window was closed', async (t) => {
+  const asked = []
+  const mods = { '/lamps.jar': 'lamps', '/rain.jar': 'rain' }
+  let late = new Set(['/rain.jar'])
+  const server = http.createServer(({ url }, reply) => {
+    asked.push(url)
+    if (!late.has(url)) reply.end(mods[url])
+  })
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  t.after(() => server.close().closeAllConnections())
+
+  const desktop = await startDesktop(t, { services: await startServices(t) })
+  const files = Object.entries(mods).map(([url, text]) => ({
+    path: `mods${url}`,
+    hashes: { sha1: createHash('sha1').update(text).digest('hex'), sha512: createHash('sha512').update(text).digest('hex') },
+    downloads: [`http://127.0.0.1:${server.address().port}${url}`],
+    fileSize: text.length,
+  }))
+  const index = { formatVersion: 1, game: 'minecraft', versionId: '1', name: 'Valley', files, dependencies: { minecraft: '1.20.1' } }
+  fs.writeFileSync(path.join(desktop.home, 'modrinth.index.json'), JSON.stringify(index))
+  const pack = path.join(desktop.home, 'Valley.mrpack')
+  const zip = ['-m', 'zipfile', '-c', pack, 'modrinth.index.json']
+  assert.equal((await desktop.run('/usr/bin/python3', zip, { cwd: desktop.home })).code, 0)
+
+  const app = await startLauncher(t, { desktop })
+  await app.call('add_offline_account', { username: 'Juniper' })
+  await app.call('install_modpack_file', { filePath: pack, source: 'modrinth', name: '' })
+  const staged = path.join(app.data, 'instances/valley/installing')
+  await until('the first mod', () => asked.includes('/rain.jar') && ifThere(() => fs.readdirSync(staged))?.length)
+  await app.quit()
+  fs.rmSync(pack)
+
+  late = new Set()
+  asked.length = 0
+  const next = await startLauncher(t, { desktop })
+  await next.waitFor('main h1', 'Valley')
+  await next.click('main button', 'PLAY')
+  const folder = path.join(app.data, 'instances/valley/minecraft/mods')
+  await until('the mods', () => ifThere(() => fs.readdirSync(folder))?.length === 2)
+  assert.deepEqual(asked, ['/rain.jar'])
 })

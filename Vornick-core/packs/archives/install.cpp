@@ -115,6 +115,9 @@ private:
             plan.push_back(file.planned);
             files_.insert_or_assign(path, std::move(file));
         }
+        // What the player has downloaded comes first: nobody gives it a second time, should this be cut short.
+        std::ranges::stable_partition(plan,
+                                      [&](const Planned& planned) { return files_.at(planned.path).manual_only; });
         return plan;
     }
 

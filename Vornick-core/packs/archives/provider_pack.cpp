@@ -90,36 +90,39 @@ fs::path keep_archive(const Launcher& launcher, const Instance& instance, const 
     });
 }
 
+// The image becomes the instance's own. Nothing undoes an installation for the sake of its icon.
+Instance with_icon(Launcher& launcher, const Instance& instance, const fs::path& image) try {
+    return launcher.instances.set_icon(instance.id, image);
+} catch (const CoreError&) { return instance; }
+
 // Creates the instance and fills it. What fails is undone, unless it may succeed later: the next launch goes on then.
-Instance install_new(Launcher& launcher, Instance instance, ArchiveToInstall archive, const OnCreated& on_created,
-                     const packwiz::OnSyncProgress& on_progress, const std::stop_token& stop) {
+Instance install_new(Launcher& launcher, Instance instance, ArchiveToInstall archive,
+                     const std::optional<fs::path>& icon, const OnCreated& on_created,
+                     const packwiz::OnSyncProgress& on_progress, const std::stop_token& stop,
+                     const std::stop_token& quitting) {
     instance.minecraft_version = "1.21.1";  // until the pack has said which
-    instance.icon = "builtin:box";
+    if (!instance.icon) instance.icon = "builtin:box";
     instance.pinned_settings = {"open_settings"};
     instance.optional_mods = archive.optional;
     instance.show_news = instance.show_playercount = false;
     instance.created_at = base::now();
     instance = launcher.instances.add(std::move(instance));
     try {
-        if (instance.installing) archive.file = keep_archive(launcher, instance, archive);
+        if (instance.installing) {
+            archive.file = keep_archive(launcher, instance, archive);
+            instance = launcher.instances.change(instance.id, [](Instance& kept) { kept.installing = false; });
+        }
+        if (icon) instance = with_icon(launcher, instance, *icon);
         on_created(instance);
         install_archive(launcher, instance.id, archive, follow_installed(launcher, instance.id), on_progress, stop);
         instance = launcher.instances.get(instance.id);
         remove_archive(launcher, instance, archive.file);
         return instance;
-    } catch (const PackUnreachable&) {
-        launcher.instances.change(instance.id, [](Instance& kept) { kept.installing = false; });
-        throw;
-    } catch (...) {
-        launcher.instances.undo(instance.id);
+    } catch (const PackUnreachable&) { throw; } catch (...) {
+        if (!quitting.stop_requested()) launcher.instances.undo(instance.id);
         throw;
     }
 }
-
-// The image becomes the instance's own. Nothing undoes an installation for the sake of its icon.
-Instance with_icon(Launcher& launcher, const Instance& instance, const fs::path& image) try {
-    return launcher.instances.set_icon(instance.id, image);
-} catch (const CoreError&) { return instance; }
 
 std::string icon_of(const std::optional<packwiz::Project>& project) {
     return project ? project->icon_url.value_or("") : "";
@@ -185,7 +188,7 @@ Preflight preflight_file(const Launcher& launcher, const fs::path& file, packwiz
 
 Instance install_modpack(Launcher& launcher, const PackVersion& pack, const PackChoices& choices,
                          const OnCreated& on_created, const packwiz::OnSyncProgress& on_progress,
-                         const std::stop_token& stop) {
+                         const std::stop_token& stop, const std::stop_token& quitting) {
     ProjectDetails details(launcher, pack, stop);
     const fs::path archive = fetch_archive(launcher, pack, "Downloading modpack", on_progress, stop);
     const std::optional<packwiz::Project>& project = details.project();
@@ -195,22 +198,24 @@ Instance install_modpack(Launcher& launcher, const PackVersion& pack, const Pack
     if (base::trim(instance.name).empty()) instance.name = project ? project->title : pack.project_id;
     if (pack.source == packwiz::Source::curseforge) instance.pack = CurseforgePack{pack.project_id, pack.version_id};
     else instance.pack = ModrinthPack{pack.project_id, pack.version_id};
-    instance = install_new(launcher, std::move(instance),
-                           {archive, pack.source, pack.version_id, choices.optional, choices.manual_files}, on_created,
-                           on_progress, stop);
     const std::string icon = icon_of(project);
-    if (icon.empty()) return instance;
-    if (const auto image = details.image()) return with_icon(launcher, instance, *image);
-    return launcher.instances.change(instance.id, [&](Instance& changed) { changed.icon = icon; });
+    if (!icon.empty()) instance.icon = icon;
+    instance = install_new(launcher, std::move(instance),
+                           {archive, pack.source, pack.version_id, choices.optional, choices.manual_files}, {},
+                           on_created, on_progress, stop, quitting);
+    const auto image = icon.empty() ? std::nullopt : details.image();
+    return image ? with_icon(launcher, instance, *image) : instance;
 }
 
 Instance install_modpack_file(Launcher& launcher, const fs::path& file, packwiz::Source source,
                               const PackChoices& choices, const OnCreated& on_created,
-                              const packwiz::OnSyncProgress& on_progress, const std::stop_token& stop) {
+                              const packwiz::OnSyncProgress& on_progress, const std::stop_token& stop,
+                              const std::stop_token& quitting) {
     with_io_errors([&] { base::OpenFile{file}; });
     const auto icon = PackArchive(file, source).icon();
     const base::PrivateFolder folder(fs::temp_directory_path());
-    if (icon) with_io_errors([&] { base::replace_file(folder.path() / "icon.png", *icon); });
+    std::optional<fs::path> image;
+    if (icon) with_io_errors([&] { base::replace_file(image.emplace(folder.path() / "icon.png"), *icon); });
 
     Instance instance;
     const std::string stem = file.stem().string();
@@ -219,8 +224,7 @@ Instance install_modpack_file(Launcher& launcher, const fs::path& file, packwiz:
         if (instance.name.empty()) instance.name = base::trim(name);
     instance.installing = true;
     const ArchiveToInstall archive{file, source, "manual", choices.optional, choices.manual_files};
-    instance = install_new(launcher, std::move(instance), archive, on_created, on_progress, stop);
-    return icon ? with_icon(launcher, instance, folder.path() / "icon.png") : instance;
+    return install_new(launcher, std::move(instance), archive, image, on_created, on_progress, stop, quitting);
 }
 
 void update_modpack(Launcher& launcher, const std::string& instance_id, const std::optional<std::string>& version_id,

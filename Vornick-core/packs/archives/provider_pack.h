@@ -35,13 +35,15 @@ struct PackChoices {
     ManualFiles manual_files;
 };
 
-// `on_created` gets the new instance before its content comes. When that fails, the instance is undone; after
-// PackUnreachable it stays, and update_modpack() goes on, as it does when parts of the pack were gone.
+// `on_created` gets the new instance before its content comes. When that fails, the instance is undone. It stays after
+// PackUnreachable, and with all that has arrived when the launcher is `quitting`: then update_modpack() goes on, as it
+// does when parts of the pack were gone.
 using OnCreated = std::function<void(const Instance&)>;
 Instance install_modpack(Launcher&, const PackVersion&, const PackChoices&, const OnCreated&,
-                         const packwiz::OnSyncProgress&, const std::stop_token&);
+                         const packwiz::OnSyncProgress&, const std::stop_token&, const std::stop_token& quitting = {});
 Instance install_modpack_file(Launcher&, const fs::path&, packwiz::Source, const PackChoices&, const OnCreated&,
-                              const packwiz::OnSyncProgress&, const std::stop_token&);
+                              const packwiz::OnSyncProgress&, const std::stop_token&,
+                              const std::stop_token& quitting = {});
 
 // Brings an instance to a version of its pack, the present one without `version_id`, and mends what is missing or
 // damaged. A pack that came as a file has one version; it can be finished as long as its archive is kept.

@@ -160,6 +160,54 @@ TEST_CASE_FIXTURE(Packs, "an installation that fails or is cancelled leaves no i
     CHECK(pack_state(launcher, launcher.instances.get("valley")) == PackState::complete);
 }
 
+TEST_CASE_FIXTURE(Packs, "a first installation that the launcher's end cuts short goes on with what has arrived") {
+    for (const std::string provider : {"modrinth", "curseforge"}) {
+        const PublishedFile lamps = publish(provider, "lamps.jar"), rain = publish(provider, "rain.jar");
+        testing::PackArchive archive{.provider = provider, .name = "Valley", .files = {lamps, rain}};
+        Tree expected = {{"mods/lamps.jar", "lamps.jar"}, {"mods/rain.jar", "rain.jar"}};
+        PackChoices choices;
+        if (provider == "curseforge") {
+            archive.files.push_back(publish(provider, "by hand.jar", "mod", true));
+            base::replace_file(folder.path() / "downloaded", "by hand.jar");
+            choices.manual_files = {{"by hand.jar", folder.path() / "downloaded"}};
+            expected["mods/by hand.jar"] = "by hand.jar";
+        }
+        const PackVersion pack = publish_pack(archive);
+        const fs::path file = folder.path() / "Valley.zip";
+        for (const bool from_file : {false, true}) {
+            base::replace_file(file, archive.bytes());
+            CAPTURE(provider);
+            CAPTURE(from_file);
+            std::string id;
+            std::stop_source quitting, stop;
+            const auto created = [&](const Instance& instance) { id = instance.id; };
+            server.answer(rain.url.substr(server.url().size()), [&](const testing::Request&) -> testing::Reply {
+                if (quitting.stop_requested()) return {.body = "rain.jar"};
+                const fs::path arrived = install_place(launcher.paths, id).staging();
+                testing::wait_until([&] { return files_below(arrived).size() + 1 >= expected.size(); });
+                quitting.request_stop();
+                stop.request_stop();
+                return {.status = 404};
+            });
+            const auto install = [&] {
+                if (from_file)
+                    return install_modpack_file(launcher, file, pack.source, choices, created, progress(),
+                                                stop.get_token(), quitting.get_token());
+                return install_modpack(launcher, pack, choices, created, progress(), stop.get_token(),
+                                       quitting.get_token());
+            };
+            CHECK_THROWS_AS(install(), base::Cancelled);
+            fs::remove(file);
+            finish_installations(launcher);  // the next start
+            server.forget_requests();
+            update_before_launch(launcher, id, [](const auto&) {}, {});
+            CHECK(tree(id) == expected);
+            CHECK(pack_state(launcher, launcher.instances.get(id)) == PackState::complete);
+            CHECK(server.requests(lamps.url.substr(server.url().size())).empty());
+        }
+    }
+}
+
 TEST_CASE_FIXTURE(Packs,
                   "mods arrive while their provider is still asked about them, and stay when that is cancelled") {
     const PublishedFile lamps = publish("modrinth", "lamps.jar"), rain = publish("modrinth", "rain.jar");
