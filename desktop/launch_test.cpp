@@ -150,6 +150,38 @@ TEST_CASE_FIXTURE(Games, "a game is installed, started as the settings say and f
     CHECK(arguments.back() == "My World");
 }
 
+TEST_CASE_FIXTURE(Games, "each game is told in its own words which server to join") {
+    testing::serve_loaders(server, services);
+    server.serve("/dns-over-https/*", {.body = R"({"Answer":[{"type":33,"data":"0 5 25570 mc1.example.org."}]})"});
+    const struct {
+        const char* version;
+        LoaderKind loader;
+        const char* address;
+        std::vector<std::string> arguments;
+    } cases[] = {
+        {"1.20.1", LoaderKind::fabric, "[::1]:25570", {"--quickPlayMultiplayer", "[::1]:25570"}},
+        {"1.16.5", LoaderKind::fabric, "mc.example.org:25569", {"--server", "mc.example.org", "--port", "25569"}},
+        {"1.12.2", LoaderKind::vanilla, "mc.example.org", {"--server", "mc1.example.org", "--port", "25570"}},
+        {"1.7.10", LoaderKind::vanilla, "[::1]", {"--server", "::1", "--port", "25565"}},
+    };
+    add("a");
+    for (const auto& c : cases) {
+        CAPTURE(c.version);
+        edit("a", [&](Instance& a) {
+            a.java_policy = std::nullopt;  // automatic: the older ones want another Java
+            a.minecraft_version = c.version;
+            a.loader = c.loader;
+        });
+        call("launch", R"({"instanceId":"a","quickPlay":{"kind":"server","ip":")" + std::string(c.address) + "\"}}");
+        CHECK(hear_end("a") == end("a", "0"));
+        std::vector<std::string> arguments;
+        for (const std::string& line : printed("a"))
+            if (line.starts_with("argument: ")) arguments.push_back(line.substr(10));
+        REQUIRE(arguments.size() > c.arguments.size());
+        CHECK(std::equal(c.arguments.rbegin(), c.arguments.rend(), arguments.rbegin()));
+    }
+}
+
 TEST_CASE_FIXTURE(Games, "the mod loader is installed in the version that the instance asks for") {
     testing::serve_loaders(server, services);
     const struct {

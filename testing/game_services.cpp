@@ -2,6 +2,7 @@
 
 #include "base/digest.h"
 #include "base/file.h"
+#include "base/text.h"
 #include "testing/zip.h"
 
 #include <nlohmann/json.hpp>
@@ -39,9 +40,18 @@ const Json new_game_arguments = Json::parse(R"([
     "--userType", "${user_type}", "--versionType", "${version_type}",
     {"rules": [{"action": "allow", "features": {"is_demo_user": true}}], "value": "--demo"},
     {"rules": [{"action": "allow", "features": {"has_custom_resolution": true}}],
-     "value": ["--width", "${resolution_width}", "--height", "${resolution_height}"]},
-    {"rules": [{"action": "allow", "features": {"is_quick_play_singleplayer": true}}],
-     "value": ["--quickPlaySingleplayer", "${quickPlaySingleplayer}"]}])");
+     "value": ["--width", "${resolution_width}", "--height", "${resolution_height}"]}])");
+
+const Json newest_game_arguments = [] {
+    Json all = new_game_arguments;
+    for (const char* place : {"Singleplayer", "Multiplayer"}) {
+        const std::string name = std::string("quickPlay") + place;
+        Json rule{{"action", "allow"}};
+        rule["features"]["is_quick_play_" + base::ascii_lower(place)] = true;
+        all.push_back({{"rules", {rule}}, {"value", {"--" + name, "${" + name + "}"}}});
+    }
+    return all;
+}();
 
 const Json new_jvm_arguments = Json::parse(R"([
     {"rules": [{"action": "allow", "os": {"name": "osx"}}], "value": ["-XstartOnFirstThread"]},
@@ -169,14 +179,14 @@ GameServices::GameServices(StandIn& server) : store_(std::make_shared<Store>()),
         return library;
     };
     Json recent = document("1.20.1", "release", "java-runtime-gamma", 17, publish_assets("5", 8));
-    recent["arguments"] = {{"game", new_game_arguments}, {"jvm", new_jvm_arguments}};
+    recent["arguments"] = {{"game", newest_game_arguments}, {"jvm", new_jvm_arguments}};
     recent["logging"] = logging("client-1.12.xml");
     recent["libraries"] = {publish_library("org.lwjgl:lwjgl:3.3.1"), new_natives("org.lwjgl:lwjgl:3.3.1", "linux"),
                            new_natives("org.lwjgl:lwjgl:3.3.1", "windows")};
     publish_version(recent);
 
     recent = document("26.2", "release", "java-runtime-epsilon", 25, publish_assets("31", 8));
-    recent["arguments"] = {{"game", new_game_arguments},
+    recent["arguments"] = {{"game", newest_game_arguments},
                            {"jvm", newest_jvm_arguments},
                            {"default-user-jvm", Json::parse(R"([{"rules":[{"action":"allow","os":{"name":"windows",
                                "versionRange":{"min":"10.0.17134"}}}],"value":["-XX:+UseZGC"]}, "-Xmx4G"])")}};

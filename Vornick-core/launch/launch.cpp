@@ -4,6 +4,7 @@
 #include "Vornick-core/error.h"
 #include "Vornick-core/launch/game.h"
 #include "Vornick-core/packs/modpack.h"
+#include "Vornick-core/servers/address.h"
 #include "base/cancelled.h"
 
 #include <algorithm>
@@ -26,8 +27,20 @@ void append(std::vector<std::string>& to, const std::vector<std::string>& from) 
     to.insert(to.end(), from.begin(), from.end());
 }
 
+// Games from before 1.20 join a server by its place alone, and do not look that up themselves.
+std::vector<std::string> arguments_to_join(const std::optional<QuickPlay>& quick_play, const tillvane::Game& game,
+                                           const std::stop_token& stop) {
+    if (!quick_play) return {};
+    if (const auto* world = std::get_if<QuickPlayWorld>(&*quick_play))
+        return {"--quickPlaySingleplayer", world->folder};
+    const std::string& address = std::get<QuickPlayServer>(*quick_play).ip;
+    if (game.has_quick_play) return {"--quickPlayMultiplayer", address};
+    const ServerAddress server = find_server(address, stop);
+    return {"--server", server.host, "--port", std::to_string(server.port)};
+}
+
 base::Command command_line(const Instance& instance, const LauncherSettings& settings, const tillvane::Game& game,
-                           const std::optional<QuickPlay>& quick_play) {
+                           const std::vector<std::string>& joining) {
     const auto megabytes = [](std::uint32_t count) { return std::to_string(count) + "M"; };
     const std::uint32_t most = instance.max_memory_mb.value_or(settings.default_max_memory_mb);
     const std::uint32_t least = instance.min_memory_mb.value_or(settings.default_min_memory_mb);
@@ -42,11 +55,7 @@ base::Command command_line(const Instance& instance, const LauncherSettings& set
     append(line, game.jvm_arguments);
     line.push_back(game.main_class);
     append(line, game.game_arguments);
-    if (quick_play) {
-        if (const auto* server = std::get_if<QuickPlayServer>(&*quick_play))
-            append(line, {"--quickPlayMultiplayer", server->ip});
-        else append(line, {"--quickPlaySingleplayer", std::get<QuickPlayWorld>(*quick_play).folder});
-    }
+    append(line, joining);
     return {std::move(line), game.folder, hidden_variables()};
 }
 
@@ -82,10 +91,11 @@ StartedGame launch_instance(Launcher& launcher, const std::string& instance_id,
     update_before_launch(launcher, instance_id, progress, stop);
     const Instance instance = launcher.instances.get(instance_id);
     const tillvane::Game game = install_game(launcher.paths, instance, settings, player, progress, stop);
+    const std::vector<std::string> joining = arguments_to_join(quick_play, game, stop);
     progress({instance.id, LaunchStage::launching, "Starting Minecraft"});
     base::throw_if_cancelled(stop);
     const base::Instant now = base::now();
-    StartedGame started{start(command_line(instance, settings, game, quick_play)), now, player};
+    StartedGame started{start(command_line(instance, settings, game, joining)), now, player};
     progress({instance.id, LaunchStage::running, "Minecraft is running"});
     return started;
 }

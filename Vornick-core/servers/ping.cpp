@@ -1,84 +1,18 @@
 #include "Vornick-core/servers/ping.h"
 
+#include "Vornick-core/servers/address.h"
 #include "Vornick-core/servers/motd.h"
 #include "Vornick-core/servers/old_ping.h"
 #include "base/cancelled.h"
-#include "base/http.h"
-#include "base/number.h"
-#include "base/services.h"
 #include "base/text.h"
 #include "base/threads.h"
 
 #include <optional>
-#include <sstream>
-
-#include <arpa/inet.h>
 
 namespace Vornick_core::ping {
 namespace {
 
 using namespace std::chrono_literals;
-
-struct Address {
-    std::string host;
-    std::optional<std::uint16_t> port = {};
-};
-
-Address parse_address(std::string_view text) {
-    text = base::trim(text);
-    const std::size_t bracket = text.find(']'), colon = text.find(':');
-    if (text.starts_with('[') && bracket != text.npos) {
-        const std::string_view rest = text.substr(bracket + 1);
-        return {std::string(text.substr(1, bracket - 1)),
-                rest.starts_with(':') ? base::whole_number<std::uint16_t>(rest.substr(1)) : std::nullopt};
-    }
-    if (colon != text.npos && colon == text.rfind(':'))
-        if (const auto port = base::whole_number<std::uint16_t>(text.substr(colon + 1)))
-            return {std::string(text.substr(0, colon)), port};
-    return {std::string(text)};
-}
-
-bool is_ip(const std::string& host) {
-    in6_addr unused;
-    return inet_pton(AF_INET, host.c_str(), &unused) == 1 || inet_pton(AF_INET6, host.c_str(), &unused) == 1;
-}
-
-// "0 5 25570 mc1.example.org."
-std::optional<Address> parse_service_record(const std::string& data) {
-    std::istringstream words(data);
-    std::string priority, weight, port, target, more;
-    if (!(words >> priority >> weight >> port >> target) || words >> more) return std::nullopt;
-    target.erase(target.find_last_not_of('.') + 1);
-    const auto number = base::whole_number<std::uint16_t>(port);
-    if (!number || target.empty()) return std::nullopt;
-    return Address{target, number};
-}
-
-// Where the owner of a name says that its game server is.
-std::optional<Address> look_up_service(const std::string& host, const std::stop_token& stop) {
-    const std::string name = "_minecraft._tcp." + http::percent_encode(host);
-    try {
-        const http::Response reply =
-            http::send({.url = base::service("dns-over-https") + "/dns-query?name=" + name + "&type=SRV",
-                        .headers = {{"accept", "application/dns-json"}},
-                        .total_limit = 4s,
-                        .max_body = 1 << 20},
-                       stop);
-        const json::Document document = json::parse(reply.body);
-        const json::Value* answers = member(*document, "Answer");
-        for (std::size_t i = 0; answers && i < json::list_size(*answers); ++i) {
-            const json::Value& answer = json::item(*answers, i);
-            const json::Value* type = member(answer, "type");
-            constexpr int service_record = 33;
-            if (!type || json::read_signed(*type, 0, 65535) != service_record) continue;
-            if (const auto found =
-                    parse_service_record(json::from_value<std::string>(json::member_named(answer, "data"))))
-                return found;
-        }
-    } catch (const http::Error&) {
-    } catch (const json::Error&) {}
-    return std::nullopt;
-}
 
 std::string varint(std::uint32_t number) {
     std::string out;
@@ -171,21 +105,17 @@ json::Fields ServerStatus::json_fields() {
 }
 
 ServerStatus ping(const std::string& address, std::stop_token stop, const Limits& limits) {
-    constexpr std::uint16_t usual_port = 25565;
-    Address server = parse_address(address);
+    const ServerAddress server = find_server(address, stop);
     try {
-        if (!server.port && !server.host.empty() && !is_ip(server.host))
-            server = look_up_service(server.host, stop).value_or(server);
-        const std::uint16_t port = server.port.value_or(usual_port);
-        Connection connection(server.host, port, limits, stop);
+        Connection connection(server.host, server.port, limits, stop);
         try {
-            return ask_for_status(connection, server.host, port);
+            return ask_for_status(connection, server.host, server.port);
         } catch (const ConnectionError&) {
             // Servers from before 2013 end the connection at once, refuse in their own protocol, or wait for more.
             // For five seconds they then close whatever else comes from the same address.
             base::sleep(limits.apart - connection.age(), stop);
             const Limits rest{.silence = limits.silence, .total = limits.silence};
-            if (auto status = old_ping(server.host, port, rest, stop)) return *std::move(status);
+            if (auto status = old_ping(server.host, server.port, rest, stop)) return *std::move(status);
             throw;
         }
     } catch (const ConnectionError& error) { return {.error = error.what()}; }

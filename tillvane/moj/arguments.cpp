@@ -121,4 +121,12 @@ std::vector<std::string> game_arguments(const VersionMetadata& version, const In
     return filled(std::move(out), placeholders(version, installer, parts));
 }
 
+bool knows_argument(const VersionMetadata& version, std::string_view argument) {
+    return version.arguments && std::ranges::any_of(version.arguments->game, [&](const VersionArgument& one) {
+               const auto* text = std::get_if<std::string>(&one);
+               return text ? *text == argument
+                           : std::ranges::count(std::get<VersionConditionalArgument>(one).value.values, argument) > 0;
+           });
+}
+
 }  // namespace tillvane::moj

@@ -26,4 +26,7 @@ struct Parts {
 std::vector<std::string> jvm_arguments(const VersionMetadata&, const Installer&, const Parts&);
 std::vector<std::string> game_arguments(const VersionMetadata&, const Installer&, const Parts&);
 
+// Whether the game is ever started with this argument, under whatever rules.
+bool knows_argument(const VersionMetadata&, std::string_view argument);
+
 }  // namespace tillvane::moj

@@ -88,11 +88,14 @@ public:
         unpack_natives(libraries.native_archives, parts.natives, stop_);
         tell(event::ExtractedBinaries{});
 
-        return {given     ? *given
-                : runtime ? runtime->java()
-                          : find_system_java(java.major_version, stop_),
-                installer_.game_folder, *version.main_class, jvm_arguments(version, installer_, parts),
-                game_arguments(version, installer_, parts)};
+        return {.java = given     ? *given
+                        : runtime ? runtime->java()
+                                  : find_system_java(java.major_version, stop_),
+                .folder = installer_.game_folder,
+                .main_class = *version.main_class,
+                .jvm_arguments = jvm_arguments(version, installer_, parts),
+                .game_arguments = game_arguments(version, installer_, parts),
+                .has_quick_play = knows_argument(version, "--quickPlayMultiplayer")};
     }
 
 private:

@@ -20,6 +20,7 @@ struct Game {
     std::filesystem::path folder;  // to run it in
     std::string main_class;
     std::vector<std::string> jvm_arguments, game_arguments;
+    bool has_quick_play = false;  // whether it can be told to join a server by "--quickPlayMultiplayer"
 };
 
 }  // namespace tillvane
