@@ -3,6 +3,7 @@
 #include "Vornick-core/launch/launch.h"
 #include "base/services.h"
 #include "desktop/test_page.h"
+#include "testing/content_services.h"
 #include "testing/loader_services.h"
 #include "testing/packwiz_pack.h"
 #include "testing/wait.h"
@@ -10,9 +11,11 @@
 #include <doctest/doctest.h>
 
 #include <algorithm>
+#include <atomic>
 #include <condition_variable>
 #include <cstdlib>
 #include <fstream>
+#include <future>
 #include <set>
 #include <sstream>
 
@@ -273,6 +276,65 @@ TEST_CASE_FIXTURE(Games, "neither a game nor a last command that hangs holds up 
     const auto first = hear_until("exited").back(), second = hear_until("exited").back();
     CHECK(std::set{first, second} == std::set{end("a", "1"), end("b", "0")});
     CHECK(state.launcher.instances.get("a").playtime_seconds >= 10);
+}
+
+TEST_CASE_FIXTURE(Games, "a game waits for what is being added to it") {
+    testing::ContentServices content(server);
+    add("a");
+    edit("a", [](Instance& a) { a.loader = LoaderKind::fabric; });
+    testing::serve_loaders(server, services);
+    const std::filesystem::path game = state.launcher.paths.instance_game_dir("a");
+    base::create_folders(game / "saves/World");
+    base::replace_file(game / "saves/World/level.dat", "");
+    const std::string of = R"({"instanceId":"a","source":"modrinth")";
+    const struct {
+        const char *type, *file, *command;
+        std::string arguments;
+    } cases[] = {
+        {"mod", "mods/1.jar", "install_content", of + R"(,"projectType":"mod","projectId":"mod"})"},
+        {"mod", "mods/2.jar", "update_all_content", of + "}"},
+        {"datapack", "saves/World/datapacks/d.zip", "install_datapack",
+         of + R"(,"world":"World","projectId":"datapack"})"},
+    };
+    std::future<std::string> adding;
+    std::atomic<bool> arrives = false;
+    const auto begin = [&](const auto& c, testing::Reply reply) {
+        const std::string name = std::filesystem::path(c.file).filename();
+        const auto loader = std::string(c.type) == "mod" ? "fabric" : "datapack";
+        const auto project = content.publish("modrinth", {.title = c.type,
+                                                          .type = c.type,
+                                                          .files = {{.name = name, .bytes = name, .loaders = {loader}}},
+                                                          .id = c.type});
+        const std::string address = project.files.back().url.substr(server.url().size());
+        arrives = false;
+        if (reply.status == 200) reply.body = name;
+        server.answer(address, [&arrives, reply](const testing::Request&) {
+            testing::wait_until([&] { return arrives.load(); });
+            return reply;
+        });
+        server.forget_requests();
+        adding = std::async(std::launch::async, [&] { return call(c.command, c.arguments); });
+        testing::wait_until([&] { return !server.requests(address).empty(); });
+        with_id("launch", "a");
+        CHECK(hear_until("Waiting for content").size() == 1);
+    };
+    for (const auto& c : cases) {
+        CAPTURE(c.file);
+        begin(c, {});
+        arrives = true;
+        hear_until("Resolving loader version");
+        CHECK(std::filesystem::exists(game / c.file));
+        CHECK(hear_end("a") == end("a", "0"));
+        adding.get();
+    }
+    begin(cases[0], {.status = 404});
+    with_id("cancel_op", "a");
+    CHECK(hear_end("a") == end("a", "null", "null", "false", "true"));
+    with_id("launch", "a");
+    hear_until("Waiting for content");
+    arrives = true;
+    CHECK(hear_end("a") == end("a", "0"));
+    CHECK(adding.get().starts_with("error: "));
 }
 
 TEST_CASE_FIXTURE(Games, "a launch can be cancelled in every step before the game runs") {

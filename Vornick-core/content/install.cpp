@@ -1,5 +1,6 @@
 #include "Vornick-core/content/install.h"
 
+#include "Vornick-core/content/arriving.h"
 #include "Vornick-core/content/fetch.h"
 #include "Vornick-core/content/fit.h"
 #include "Vornick-core/error.h"
@@ -162,6 +163,7 @@ json::Fields InstallResult::json_fields() {
 
 InstallResult install_content(const Launcher& launcher, const std::string& instance_id, const WantedContent& wanted,
                               const std::stop_token& stop) {
+    const ArrivingContent arriving(launcher, instance_id);
     return with_io_errors([&] {
         return with_modpack_errors([&] {
             check_instance(launcher, instance_id);
@@ -188,6 +190,7 @@ InstallResult install_content(const Launcher& launcher, const std::string& insta
 
 std::vector<BlockedMod> blocked_content(const Launcher& launcher, const std::string& instance_id,
                                         const WantedContent& wanted, const std::stop_token& stop) {
+    const ArrivingContent arriving(launcher, instance_id);  // its installation is next
     return with_io_errors([&] {
         return with_modpack_errors([&] {
             check_instance(launcher, instance_id);

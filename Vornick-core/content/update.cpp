@@ -1,3 +1,4 @@
+#include "Vornick-core/content/arriving.h"
 #include "Vornick-core/content/fetch.h"
 #include "Vornick-core/content/fit.h"
 #include "Vornick-core/content/install.h"
@@ -198,6 +199,7 @@ ContentUpdates content_updates(const Launcher& launcher, const std::string& inst
 UpdateResult update_content(const Launcher& launcher, const std::string& instance_id,
                             const std::optional<std::set<std::string>>& keys, const ManualFiles& manual_files,
                             const std::stop_token& stop) {
+    const ArrivingContent arriving(launcher, instance_id);
     finish_placement(launcher, instance_id, stop);
     const Update update(launcher, instance_id, stop);
     std::vector<Item> items = update.check(keys);

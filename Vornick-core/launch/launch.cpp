@@ -1,6 +1,7 @@
 #include "Vornick-core/launch/launch.h"
 
 #include "Vornick-core/accounts/player.h"
+#include "Vornick-core/content/arriving.h"
 #include "Vornick-core/error.h"
 #include "Vornick-core/launch/game.h"
 #include "Vornick-core/packs/modpack.h"
@@ -88,10 +89,12 @@ StartedGame launch_instance(Launcher& launcher, const std::string& instance_id,
     const LauncherSettings settings = launcher.settings();
     launcher.paths.ensure_base();
 
+    wait_for_content(launcher, instance_id, progress, stop);
     update_before_launch(launcher, instance_id, progress, stop);
     const Instance instance = launcher.instances.get(instance_id);
     const tillvane::Game game = install_game(launcher.paths, instance, settings, player, progress, stop);
     const std::vector<std::string> joining = arguments_to_join(quick_play, game, stop);
+    wait_for_content(launcher, instance_id, progress, stop);  // the player may have gone on adding some
     progress({instance.id, LaunchStage::launching, "Starting Minecraft"});
     base::throw_if_cancelled(stop);
     const base::Instant now = base::now();

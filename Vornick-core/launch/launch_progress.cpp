@@ -65,8 +65,8 @@ struct Describe {
 
 std::span<const std::string_view> json_names(LaunchStage) {
     static constexpr std::string_view names[] = {
-        "resolving",     "checking_updates",  "syncing_modpack", "loading_version", "downloading",
-        "preparing_jvm", "installing_loader", "launching",       "running",
+        "resolving",     "checking_updates",  "syncing_modpack",  "loading_version", "downloading",
+        "preparing_jvm", "installing_loader", "awaiting_content", "launching",       "running",
     };
     return names;
 }

@@ -21,6 +21,7 @@ enum class LaunchStage {
     downloading,
     preparing_jvm,
     installing_loader,
+    awaiting_content,
     launching,
     running,
 };

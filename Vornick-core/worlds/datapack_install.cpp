@@ -1,5 +1,6 @@
 #include "Vornick-core/worlds/datapack_install.h"
 
+#include "Vornick-core/content/arriving.h"
 #include "Vornick-core/content/fit.h"
 #include "Vornick-core/content/places.h"
 #include "Vornick-core/record_file.h"
@@ -55,6 +56,7 @@ std::string install_datapack(const Launcher& launcher, const std::string& instan
     const fs::path saves = launcher.paths.instance_saves_dir(instance_id),
                    index = launcher.paths.datapacks_index(instance_id);
     check_world(saves, world);
+    const ArrivingContent arriving(launcher, instance_id);
     TrackedDatapack installed{.source = source, .project_id = project_id};
     const auto provider = launcher.provider(source, packwiz::Urgency::waiting, stop);
     with_io_errors([&] {

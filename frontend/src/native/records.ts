@@ -132,6 +132,7 @@ export type LaunchStage =
   | 'downloading'
   | 'preparing_jvm'
   | 'installing_loader'
+  | 'awaiting_content'
   | 'launching'
   | 'running'
 export interface LaunchProgress {

@@ -17,6 +17,7 @@ const stages: Record<LaunchStage, TextKey> = {
   downloading: 'play.stage.downloading',
   preparing_jvm: 'play.stage.preparingJvm',
   installing_loader: 'play.stage.installingLoader',
+  awaiting_content: 'play.stage.awaitingContent',
   launching: 'play.stage.launching',
   running: 'play.stage.running',
 }
