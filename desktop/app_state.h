@@ -18,15 +18,20 @@
 
 namespace desktop {
 
+// How to end a game. Without a state until it runs.
+struct Game {
+    std::stop_source stop{std::nostopstate};  // after it has saved
+    std::stop_source kill{std::nostopstate};  // at once, when it was stopped before
+};
+
 struct AppState {
     Vornick_core::Launcher launcher;
     Vornick_core::MicrosoftSignIn sign_in{launcher.accounts};
     Vornick_core::ContentInfo content_info{launcher};
     Events events;
     StartupInput startup_input{events};
-    Operations operations;  // what cancel_op can end
-    // How to end the games that are being launched or played, by instance id; without a state until they run.
-    Guarded<std::map<std::string, std::stop_source>> games;
+    Operations operations;                       // what cancel_op can end
+    Guarded<std::map<std::string, Game>> games;  // that are being launched or played, by instance id
     Guarded<std::map<std::string, std::vector<std::string>>> asked_to_upload;  // the files last shown, by instance id
     Discord discord;
     base::Workers in_order{1};       // for "sync" commands

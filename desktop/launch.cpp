@@ -27,15 +27,14 @@ using Vornick_core::Play;
 // `play` is play() or, for a game that runs already, play_on(): all but the last argument.
 void start(AppState& state, const std::string& id, bool runs_already,
            std::function<std::optional<int>(const Play&)> play) {
-    if (!state.games.lock()->emplace(id, std::nostopstate).second)
-        throw std::runtime_error("'" + id + "' is already running");
+    if (!state.games.lock()->try_emplace(id).second) throw std::runtime_error("'" + id + "' is already running");
     const auto forget = [&state, id] { state.games.lock()->erase(id); };
     const auto work = [=, &state](Operation& operation, ExitInfo& end) {
-        const std::stop_source stop;
+        const Game ends{std::stop_source(), std::stop_source()};
         Play game;
         game.on_progress = relay(state, event::launch_progress);
         game.on_started = [&](const Vornick_core::Instance& instance) {
-            state.games.lock()->insert_or_assign(id, stop);
+            state.games.lock()->insert_or_assign(id, ends);
             if (!runs_already) state.events.emit(event::launch_started, id);
             state.discord.game_started(instance);
         };
@@ -45,7 +44,8 @@ void start(AppState& state, const std::string& id, bool runs_already,
             state.discord.game_ended(id);
         };
         game.cancel = operation.stop_token();
-        game.stop = stop.get_token();
+        game.stop = ends.stop.get_token();
+        game.kill = ends.kill.get_token();
         game.quitting = state.background.quitting();
         end.code = play(game);
     };

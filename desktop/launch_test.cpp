@@ -1,6 +1,7 @@
 #include "desktop/launch.h"
 
 #include "Vornick-core/launch/launch.h"
+#include "Vornick-core/launch/play.h"
 #include "base/services.h"
 #include "desktop/test_page.h"
 #include "testing/content_services.h"
@@ -16,7 +17,6 @@
 #include <cstdlib>
 #include <fstream>
 #include <future>
-#include <set>
 #include <sstream>
 
 using namespace desktop;
@@ -272,10 +272,28 @@ TEST_CASE_FIXTURE(Games, "neither a game nor a last command that hangs holds up 
     wait_for_line("a", "ready");
     with_id("launch", "b");
     hear_until("started");
+    CHECK(hear_until("exited").back() == end("b", "0"));
+
     with_id("stop", "a");
-    const auto first = hear_until("exited").back(), second = hear_until("exited").back();
-    CHECK(std::set{first, second} == std::set{end("a", "1"), end("b", "0")});
-    CHECK(state.launcher.instances.get("a").playtime_seconds >= 10);
+    wait_for_line("a", "saved");
+    std::this_thread::sleep_for(1s);
+    CHECK(call("get_running") == R"(["a"])");  // it may still be saving
+    const auto second_time = std::chrono::steady_clock::now();
+    with_id("stop", "a");
+    CHECK(hear_until("exited").back() == end("a", "1"));
+    CHECK(std::chrono::steady_clock::now() - second_time < 10s);
+
+    std::stop_source stop;
+    const Play play{.on_progress = [](const auto&) {},
+                    .on_started =
+                        [&](const auto&) {
+                            wait_for_line("a", "ready");
+                            stop.request_stop();
+                        },
+                    .on_ended = [] {},
+                    .stop = stop.get_token(),
+                    .time_to_save = 1s};
+    CHECK(Vornick_core::play(state.launcher, "a", {}, play) == 1);
 }
 
 TEST_CASE_FIXTURE(Games, "a game waits for what is being added to it") {
@@ -368,6 +386,16 @@ TEST_CASE_FIXTURE(Games, "the page hears why a game did not start") {
         return hear_end("a");
     };
 
+    // A file that may not be written, as is told whatever installs it.
+    testing::serve_loaders(server, services);
+    const std::filesystem::path jar = state.launcher.paths.shared_dir() / "versions/1.20.1/1.20.1.jar";
+    base::create_folders(jar / "in the way");
+    for (const LoaderKind loader : {LoaderKind::fabric, LoaderKind::vanilla}) {
+        edit("a", [&](Instance& a) { a.loader = loader; });
+        CHECK(launched() == end("a", "null", "\"i/o error on " + jar.string() + ": Is a directory\""));
+    }
+    std::filesystem::remove_all(jar);
+
     edit("a", [](Instance& a) { a.java_path = "/no/such/java"; });
     CHECK(launched() == end("a", "null",
                             R"("the launcher process failed: failed to spawn game process: No such file or directory",)"
@@ -421,8 +449,8 @@ TEST_CASE_FIXTURE(Games, "a game goes on when the launcher quits, and the next l
     follow_running_games(next);
     REQUIRE(next.games.lock()->contains("a"));
     CHECK_THROWS_WITH(launch(next, "a", {}), "'a' is already running");
-    testing::wait_until([&] { return next.games.lock()->at("a").stop_possible(); });
-    next.games.lock()->at("a").request_stop();
+    testing::wait_until([&] { return next.games.lock()->at("a").stop.stop_possible(); });
+    next.games.lock()->at("a").stop.request_stop();
     testing::wait_until([&] { return !next.operations.under_way("a"); });
     CHECK(printed("a").back() == "saved");
 }

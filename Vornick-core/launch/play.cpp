@@ -12,7 +12,6 @@ namespace {
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
-constexpr auto time_to_save = 10s;         // that a stopped game gets
 constexpr auto time_after_the_game = 10s;  // in which the user's last command holds up the end
 
 // As they are before the first command runs, with the instance's own commands in place of the general ones.
@@ -45,13 +44,17 @@ void run_last_command(const std::optional<std::string>& text, const std::stop_to
 }
 
 std::optional<int> wait_for_end(base::Process& game, const Play& play) {
-    std::stop_source either;
-    const auto wake = [&] { either.request_stop(); };
-    const std::stop_callback on_stop(play.stop, wake), on_quit(play.quitting, wake);
-    if (const auto code = game.wait(either.get_token())) return code;
+    std::stop_source stopped, given_up;
+    const std::stop_callback on_stop(play.stop, [&] { stopped.request_stop(); });
+    const std::stop_callback on_kill(play.kill, [&] { given_up.request_stop(); });
+    const std::stop_callback on_quit(play.quitting, [&] {
+        stopped.request_stop();
+        given_up.request_stop();
+    });
+    if (const auto code = game.wait(stopped.get_token())) return code;
     if (play.quitting.stop_requested()) return std::nullopt;
     game.terminate();
-    if (!game.wait_for(time_to_save, play.quitting) && !play.quitting.stop_requested()) {
+    if (!game.wait_for(play.time_to_save, given_up.get_token()) && !play.quitting.stop_requested()) {
         game.kill();
         game.wait();
     }

@@ -7,6 +7,7 @@
 #include "Vornick-core/launcher.h"
 #include "base/process.h"
 
+#include <chrono>
 #include <functional>
 #include <map>
 #include <optional>
@@ -22,8 +23,11 @@ struct Play {
     std::function<void()> on_ended;  // or has not started; the user's last command is still to come
 
     std::stop_token cancel;    // before the game runs
-    std::stop_token stop;      // while it runs: it may save first
+    std::stop_token stop;      // while it runs: it may save first, for as long as `time_to_save`
+    std::stop_token kill;      // once it was stopped: it may save no more
     std::stop_token quitting;  // the launcher ends: the game goes on, and nothing more is done about it
+
+    std::chrono::milliseconds time_to_save = std::chrono::minutes(1);  // a world with many mods takes long
 };
 
 // The game's exit code; 1 when it was stopped, none when it outlives the launcher. Throws like launch_instance().

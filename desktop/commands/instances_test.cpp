@@ -48,7 +48,7 @@ TEST_CASE_FIXTURE(TestPage, "a pack's loader goes with its game, unless another 
         installed.save(state.launcher.paths.modpack_manifest("lamps"));
     };
     install();
-    state.games.lock()->emplace("other", std::nostopstate);
+    state.games.lock()->try_emplace("other");
     CHECK(call("reinstall_loader", id).find("close all games first") != std::string::npos);
     CHECK(call("uninstall_game", id) == "null");
     CHECK(std::filesystem::exists(loader));

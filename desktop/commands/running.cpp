@@ -10,14 +10,14 @@ namespace {
 
 void launch(AppState& state, const call::Launch& args) { launch(state, args.instance_id, args.quick_play); }
 
-// Has no effect on a game that has not started yet.
+// Has no effect on a game that has not started yet. The second time it no longer waits for the game to save.
 void stop(AppState& state, const call::Stop& args) {
-    std::stop_source game(std::nostopstate);
+    Game game;
     {
         auto games = state.games.lock();
         if (const auto found = games->find(args.instance_id); found != games->end()) game = found->second;
     }
-    game.request_stop();
+    if (!game.stop.request_stop()) game.kill.request_stop();
 }
 
 // The pack of an instance may be exported or published beside what else is done with it.
@@ -30,7 +30,7 @@ void cancel_op(AppState& state, const call::CancelOp& args) {
 std::vector<std::string> get_running(AppState& state, const call::GetRunning&) {
     std::vector<std::string> out;
     const auto games = state.games.lock();
-    for (const auto& [id, stop] : *games) out.push_back(id);
+    for (const auto& [id, game] : *games) out.push_back(id);
     return out;
 }
 

@@ -55,8 +55,11 @@ test('each of the running games can be stopped', async () => {
   await showPage(<AppRoot />)
   await press('Stop Skyblock')
   expect(native.calls('stop')).toEqual([{ instanceId: 'b' }])
+  await press('Stopping… Press again to end Skyblock at once: what it has not saved yet is lost')
   await act(async () => leave('running', 'a'))
-  expect(control('Stop').closest('section')?.textContent).toContain('Skyblock')
+  expect(control('End now').closest('section')?.textContent).toContain('Skyblock')
+  await press('End now')
+  expect(native.calls('stop')).toHaveLength(3)
 })
 
 test('what is being typed is saved before the view or the instance changes, and whoever types goes on', async () => {

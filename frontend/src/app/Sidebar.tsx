@@ -138,12 +138,12 @@ function RunningGames({ games, onStop, onViewLog }: Pick<SidebarProps, 'games' |
             </Button>
             <Button
               size="sm"
-              icon={<Square fill="currentColor" />}
-              title={t('sidebar.stopGame')}
-              busy={only.stopping}
+              variant={only.stopping ? 'danger' : 'normal'}
+              icon={!only.stopping && <Square fill="currentColor" />}
+              title={t(only.stopping ? 'sidebar.endGame' : 'sidebar.stopGame')}
               onClick={() => onStop(only.id)}
             >
-              {t('sidebar.stop')}
+              {t(only.stopping ? 'sidebar.end' : 'sidebar.stop')}
             </Button>
           </div>
         </>
@@ -155,19 +155,13 @@ function RunningGames({ games, onStop, onViewLog }: Pick<SidebarProps, 'games' |
                 {name}
               </span>
               <IconButton size="sm" icon={<ScrollText />} title={t('sidebar.logsOf', { name })} onClick={() => onViewLog(id)} />
-              {stopping ? (
-                <span title={t('sidebar.stopping')} className="grid size-7 shrink-0 place-items-center">
-                  <Spinner className="size-3.5" />
-                </span>
-              ) : (
-                <IconButton
-                  size="sm"
-                  danger
-                  icon={<Square fill="currentColor" />}
-                  title={t('sidebar.stopNamed', { name })}
-                  onClick={() => onStop(id)}
-                />
-              )}
+              <IconButton
+                size="sm"
+                danger
+                icon={stopping ? <Spinner /> : <Square fill="currentColor" />}
+                title={t(stopping ? 'sidebar.endNamed' : 'sidebar.stopNamed', { name })}
+                onClick={() => onStop(id)}
+              />
             </li>
           ))}
         </ul>

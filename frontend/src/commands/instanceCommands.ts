@@ -58,9 +58,10 @@ export const instanceCommands: Command[] = [
     args,
     run(get) {
       const { id, name } = resolveInstance(get('instance'))
-      if (!useOperations.getState().running.has(id)) throw `${name} isn't running.`
+      const { running, stopped } = useOperations.getState()
+      if (!running.has(id)) throw `${name} isn't running.`
       stopGame(id)
-      return `Stopping ${name}…`
+      return stopped.has(id) ? `Ending ${name} at once.` : `Stopping ${name}…`
     },
   },
   {

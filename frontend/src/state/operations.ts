@@ -82,6 +82,7 @@ export async function launchInstance(id: string, quickPlay: QuickPlay | null = n
   }
 }
 
+/** Lets a game save and end. The second time ends it at once. */
 export function stopGame(id: string) {
   join('stopped', id)
   call('stop', { instanceId: id }).catch(error => {

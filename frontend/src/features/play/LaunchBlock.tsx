@@ -4,7 +4,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { TextKey } from '../../i18n/translate'
 import type { LaunchProgress, LaunchStage } from '../../native/records'
 import { percentage } from '../../state/operations'
-import { Button, IconButton } from '../../ui/Button'
+import { Button, IconButton, Spinner } from '../../ui/Button'
 import { ProgressBar } from '../../ui/ProgressBar'
 import { packWork } from './packState'
 import type { PlayViewProps } from './props'
@@ -29,7 +29,7 @@ const actions = { install: 'play.install', update: 'play.update', join: 'play.pl
  * moves when a launch begins and ends.
  */
 export function LaunchBlock(props: PlayViewProps) {
-  const { packStatus, busy, progress, canPlay, onCancel, onSignIn, onOpenSettings } = props
+  const { packStatus, busy, running, stopping, progress, canPlay, onCancel, onSignIn, onOpenSettings } = props
   const t = useTranslate()
   return (
     <div className="relative flex h-13 items-center gap-2">
@@ -43,6 +43,11 @@ export function LaunchBlock(props: PlayViewProps) {
           onClick={onOpenSettings}
           className="size-13! border border-edge bg-ink-850 [&>svg]:size-5!"
         />
+      )}
+      {running && stopping && (
+        <p role="status" className="rise ml-3 line-clamp-3 max-w-xs min-w-0 text-xs text-soft">
+          {t('play.stoppingGame')}
+        </p>
       )}
       {!canPlay && (
         <Button icon={<LogIn className="text-accent" />} title={t('play.signInToPlay')} onClick={onSignIn} className="min-w-0 shrink!">
@@ -80,7 +85,7 @@ function Progress({ progress, first, onCancel }: ProgressProps) {
   )
 }
 
-/** Plays, then says what happens. While the game runs, it offers to stop it once it is pointed at. */
+/** Plays, then says what happens. While the game runs, it offers to stop it once it is pointed at; then, to wait no longer. */
 function MainButton(props: PlayViewProps) {
   const { instance, packStatus, busy, running, stopping, canPlay, onPlay, onStop } = props
   const t = useTranslate()
@@ -91,13 +96,14 @@ function MainButton(props: PlayViewProps) {
     <span onPointerMove={point} onPointerLeave={leave} onFocus={point} onBlur={leave}>
       {running ? (
         <Button
-          variant={offersStop && !stopping ? 'danger' : 'running'}
+          variant={offersStop ? 'danger' : 'running'}
           size="xl"
-          icon={offersStop ? <Square fill="currentColor" /> : <span className="size-2.5 animate-pulse rounded-full bg-current" />}
-          busy={stopping}
+          icon={
+            offersStop ? <Square fill="currentColor" /> : stopping ? <Spinner /> : <span className="size-2.5 animate-pulse rounded-full bg-current" />
+          }
           onClick={onStop}
         >
-          {t(stopping ? 'sidebar.stopping' : offersStop ? 'play.stopGame' : 'sidebar.gameRunning')}
+          {t(stopping ? (offersStop ? 'play.endGame' : 'sidebar.stopping') : offersStop ? 'play.stopGame' : 'sidebar.gameRunning')}
         </Button>
       ) : (
         <Button

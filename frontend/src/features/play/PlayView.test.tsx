@@ -114,7 +114,11 @@ test('a launch can be cancelled, a running game stopped', async () => {
   expect(actions.onCancel).toHaveBeenCalled()
   await open({}, { running: true })
   await press('Game running')
-  expect(actions.onStop).toHaveBeenCalled()
+  expect(actions.onStop).toHaveBeenCalledTimes(1)
+  await open({}, { running: true, stopping: true })
+  expect(document.body.textContent).toContain('Press again to end it at once')
+  await press('Stopping…')
+  expect(actions.onStop).toHaveBeenCalledTimes(2)
 })
 
 test("the pack's server and news show where they are wanted", async () => {
