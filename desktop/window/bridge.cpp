@@ -20,31 +20,24 @@ std::string text_at(JSCValue* list, guint index) {
     return {text, size};
 }
 
-// The promise of one call in the page. Used on the window's thread only.
+// The promise of one call in the page. Used on the window's thread only. It keeps nothing of the page's JavaScript,
+// which WebKit may drop long before the answer: so every answer goes back as the text of an error, which needs none.
 class Promise {
 public:
-    Promise(WebKitScriptMessageReply* reply, JSCContext* context)
-        : reply_(webkit_script_message_reply_ref(reply)), context_(JSC_CONTEXT(g_object_ref(context))) {}
+    explicit Promise(WebKitScriptMessageReply* reply) : reply_(webkit_script_message_reply_ref(reply)) {}
     Promise(const Promise&) = delete;
     Promise& operator=(const Promise&) = delete;
-    ~Promise() {
-        webkit_script_message_reply_unref(reply_);
-        g_object_unref(context_);
-    }
+    ~Promise() { webkit_script_message_reply_unref(reply_); }
 
+    // A list of the result alone, or of what failed and its code.
     void settle(const Outcome& outcome) {
-        if (!outcome.ok) {
-            const std::string error = json::to_text(std::array{outcome.text, std::string(outcome.code)});
-            return webkit_script_message_reply_return_error_message(reply_, error.c_str());
-        }
-        g_autoptr(GBytes) bytes = g_bytes_new_static(outcome.text.data(), outcome.text.size());
-        g_autoptr(JSCValue) value = jsc_value_new_string_from_bytes(context_, bytes);
-        webkit_script_message_reply_return_value(reply_, value);
+        const std::string text =
+            outcome.ok ? "[" + outcome.text + "]" : json::to_text(std::array{outcome.text, std::string(outcome.code)});
+        webkit_script_message_reply_return_error_message(reply_, text.c_str());
     }
 
 private:
     WebKitScriptMessageReply* reply_;
-    JSCContext* context_;
 };
 
 }  // namespace
@@ -76,7 +69,7 @@ void Bridge::connect(WebKitWebView* view) {
 
 void Bridge::receive(JSCValue* message, WebKitScriptMessageReply* reply) {
     // Whoever lets go of it last, it is released on this thread.
-    const std::shared_ptr<Promise> promise(new Promise(reply, jsc_value_get_context(message)),
+    const std::shared_ptr<Promise> promise(new Promise(reply),
                                            [](Promise* last) { on_main_thread([last] { delete last; }); });
     const char* address = view_ ? webkit_web_view_get_uri(view_) : nullptr;
     if (!address || !is_page(address) || !jsc_value_is_array(message))

@@ -14,13 +14,11 @@
     async call(name, args = {}) {
       const values = {}
       for (const [key, value] of Object.entries(args)) values[key] = value instanceof Uint8Array ? await base64(value) : value
-      const answer = window.webkit.messageHandlers.native.postMessage([name, JSON.stringify(values)])
-      return JSON.parse(
-        await answer.catch((error) => {
-          const [message, code] = JSON.parse(error.message)
-          throw { message, code }
-        }),
-      )
+      const wanted = [name, JSON.stringify(values)]
+      // Every answer comes as the text of an error: a result alone, or what failed and its code.
+      const [answer, code] = await window.webkit.messageHandlers.native.postMessage(wanted).catch(({ message }) => JSON.parse(message))
+      if (code === undefined) return answer
+      throw { message: answer, code }
     },
     // Answers a function that ends the subscription.
     on(event, handler) {

@@ -1,7 +1,6 @@
 #include "desktop/window/web_view.h"
 
 #include "base/process.h"
-#include "desktop/window/main_thread.h"
 
 #include <optional>
 
@@ -41,10 +40,6 @@ gboolean hide_context_menu(WebKitWebView*, WebKitContextMenu*, GdkEvent*, WebKit
     return !webkit_hit_test_result_context_is_editable(hit);
 }
 
-void reload_after_crash(WebKitWebView* view, WebKitWebProcessTerminationReason, gpointer) {
-    on_main_thread_after(1000, [view] { webkit_web_view_load_uri(view, page_address); });
-}
-
 }  // namespace
 
 WebKitWebContext* make_web_context(WebKitWebsiteDataManager* storage) {
@@ -78,7 +73,6 @@ WebKitWebView* make_web_view(PageScheme& scheme, Bridge& bridge, const std::file
         webkit_settings_set_hardware_acceleration_policy(settings, WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
     g_signal_connect(view, "decide-policy", G_CALLBACK(decide), nullptr);
     g_signal_connect(view, "context-menu", G_CALLBACK(hide_context_menu), nullptr);
-    g_signal_connect(view, "web-process-terminated", G_CALLBACK(reload_after_crash), nullptr);
     return view;
 }
 

@@ -110,6 +110,13 @@ void Window::watch_view(AppState& state) {
         if (event == WEBKIT_LOAD_STARTED) static_cast<AppState*>(data)->startup_input.page_left();
     };
     g_signal_connect(view_, "load-changed", G_CALLBACK(loading), &state);
+
+    const auto crashed = +[](WebKitWebView*, WebKitWebProcessTerminationReason, gpointer self) {
+        on_main_thread_after(1000, [window = static_cast<Window*>(self)] {
+            if (window->window_) webkit_web_view_load_uri(window->view_, page_address);
+        });
+    };
+    g_signal_connect(view_, "web-process-terminated", G_CALLBACK(crashed), this);
 }
 
 void Window::let_page_save() {
