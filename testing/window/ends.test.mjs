@@ -134,7 +134,7 @@ test('the first installation of a pack goes on after the window was closed', asy
   asked.length = 0
   const next = await startLauncher(t, { desktop })
   await next.waitFor('main h1', 'Valley')
-  await next.click('main button', 'PLAY')
+  await next.click('main button', 'INSTALL')
   const folder = path.join(app.data, 'instances/valley/minecraft/mods')
   await until('the mods', () => ifThere(() => fs.readdirSync(folder))?.length === 2)
   assert.deepEqual(asked, ['/rain.jar'])

@@ -141,6 +141,8 @@ test("the pack's server and news show where they are wanted", async () => {
 const status = (fields: Partial<ModpackStatus>) => ({ complete: true, failed: [], failures: [], latest_version: '', ...fields }) as unknown as ModpackStatus
 test.each<[string, Partial<Instance>, Partial<ModpackStatus>]>([
   ['INSTALL', {}, { installed_version: null }],
+  ['INSTALL', { pack: { kind: 'none' } }, { installed_version: null }], // it came as a file
+  ['PLAY', { pack: { kind: 'none' } }, { installed_version: null, playable: true }],
   ['UPDATE', {}, { installed_version: '1', update_available: true }],
   ['PLAY', { modpack_locked: false }, { installed_version: '1', update_available: true }],
   ['PLAY', {}, { installed_version: '1', latest_version: '1', update_available: true }], // some files are missing

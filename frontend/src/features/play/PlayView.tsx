@@ -16,6 +16,7 @@ import { ColumnEdge, useColumnWidth } from './columnWidth'
 import { LaunchBlock } from './LaunchBlock'
 import { PackNotice } from './PackNotice'
 import { playTime } from './playTime'
+import { packWork } from './packState'
 import type { PlayViewProps } from './props'
 import { SharedChip, ShareNotice } from './sharing'
 import { SideColumn } from './SideColumn'
@@ -67,7 +68,7 @@ function Facts(props: PlayViewProps) {
   const version = usePackVersion(instance, packStatus)
   const time = playTime(playtime_seconds, settings.playtime_in_hours)
   // An archive tells its game version only once it is installed.
-  const isKnown = !busy || packStatus?.installed_version || !['modrinth', 'curseforge'].includes(instance.pack.kind)
+  const isKnown = instance.pack.kind === 'packwiz' || (packStatus ? packWork(instance, packStatus) !== 'install' : !busy)
   const date = last_played && new Date(last_played).toLocaleDateString(undefined, { dateStyle: 'medium' })
   return (
     <ul className="flex flex-wrap gap-1.5">

@@ -8,7 +8,7 @@ export const hasUpdate = (instance: Instance, status: ModpackStatus) =>
 
 /** What the next launch does to the pack besides playing. */
 export function packWork(instance: Instance, status: ModpackStatus | null) {
-  if (instance.pack.kind === 'none' || !status) return null
+  if (!status) return null
   if (!status.installed_version && !status.playable) return 'install'
   return hasUpdate(instance, status) && instance.modpack_locked ? 'update' : null
 }
