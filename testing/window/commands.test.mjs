@@ -184,19 +184,6 @@ async function startSite(t) {
   return url
 }
 
-/** Notes what the launcher opens in place of opening it. */
-function catchOpened(desktop) {
-  const folder = path.join(desktop.env.XDG_DATA_HOME, 'applications')
-  const opened = path.join(desktop.home, 'opened')
-  const program = path.join(desktop.home, 'program')
-  const types = ['x-scheme-handler/http', 'inode/directory']
-  fs.writeFileSync(program, `#!/bin/sh\necho "$1" >> '${opened}'\n`, { mode: 0o755 })
-  fs.mkdirSync(folder, { recursive: true })
-  fs.writeFileSync(path.join(folder, 'program.desktop'), `[Desktop Entry]\nType=Application\nName=Program\nExec="${program}" %u\nMimeType=${types.join(';')};\n`)
-  fs.writeFileSync(path.join(folder, 'mimeapps.list'), `[Default Applications]\n${types.map((type) => `${type}=program.desktop\n`).join('')}`)
-  return () => (fs.existsSync(opened) ? fs.readFileSync(opened, 'utf8') : '')
-}
-
 test('commands for packs, accounts, skins, settings and the launcher itself', async (t) => {
   const site = await startSite(t)
   const services = { ...(await startServices(t)), website: site }
@@ -208,7 +195,7 @@ test('commands for packs, accounts, skins, settings and the launcher itself', as
     '../config/user-dirs.dirs': 'XDG_DOWNLOAD_DIR="$HOME/Downloads"\n',
   }
   const desktop = await startDesktop(t, { services, files })
-  const opened = catchOpened(desktop)
+  const opened = desktop.catchOpened()
   const app = await startLauncher(t, { desktop })
 
   await app.waitFor('[role=dialog] h1', 'Before')

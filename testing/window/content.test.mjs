@@ -32,7 +32,7 @@ test('a mod is found, installed with what it needs, switched off, updated and re
   await app.click('[role=dialog] [aria-label="Evening Lamps"]')
   await app.waitFor('[role=dialog] p', 'Lanterns, street lamps')
   await app.screenshot('content-project.png')
-  await app.use('View on Modrinth') // no browser is there
+  await app.use('View on Modrinth')
   await app.waitFor('[role=dialog] [role=alert]', 'No browser could be opened for http')
   await app.use('Add')
   await app.waitFor('[role=status] p', 'Installed Evening Lamps (+1 dependency)')

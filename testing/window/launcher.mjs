@@ -71,6 +71,19 @@ export async function startDesktop(t, { services = {}, files = {}, manager = fal
     for (const folder of [home, runtime]) fs.rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   })
 
+  // Whatever a test clicks on, no program of this computer opens it: `opener` would, but is there only once a test asks.
+  const opener = path.join(home, 'opener')
+  const types = ['x-scheme-handler/http', 'x-scheme-handler/https', 'x-scheme-handler/mailto', 'inode/directory']
+  const own = {
+    'config/mimeapps.list': ['[Default Applications]', ...types.map((type) => `${type}=opener.desktop`)],
+    'share/applications/opener.desktop': ['[Desktop Entry]', 'Type=Application', 'Name=Opener', 'Exec=true %u'],
+    'bin/xdg-open': ['#!/bin/sh'],
+  }
+  for (const [name, lines] of Object.entries(own)) {
+    fs.mkdirSync(path.dirname(path.join(home, name)), { recursive: true })
+    fs.writeFileSync(path.join(home, name), lines.join('\n'), { mode: 0o755 })
+  }
+
   const desktop = {
     home,
     data: path.join(home, 'data/VornickLauncher'),
@@ -80,6 +93,9 @@ export async function startDesktop(t, { services = {}, files = {}, manager = fal
       XDG_DATA_HOME: path.join(home, 'data'),
       XDG_CACHE_HOME: path.join(home, 'cache'),
       XDG_CONFIG_HOME: path.join(home, 'config'),
+      XDG_DATA_DIRS: [path.join(home, 'share'), process.env.XDG_DATA_DIRS || '/usr/local/share:/usr/share'].join(':'),
+      GIO_LAUNCH_DESKTOP: opener,
+      PATH: [path.join(home, 'bin'), process.env.PATH].join(':'),
       XDG_RUNTIME_DIR: runtime,
       VORNICK_SERVICES: path.join(home, 'services.json'),
       NO_AT_BRIDGE: '1',
@@ -87,6 +103,13 @@ export async function startDesktop(t, { services = {}, files = {}, manager = fal
       ...env,
     },
     log: () => fs.readFileSync(log, 'utf8'),
+    /** Lets the launcher open addresses and folders, which else fails. Answers a function that tells them, one a line. */
+    catchOpened() {
+      const list = path.join(home, 'opened')
+      fs.writeFileSync(list, '')
+      fs.writeFileSync(opener, `#!/bin/sh\necho "$2" >> '${list}'\n`, { mode: 0o755 })
+      return () => fs.readFileSync(list, 'utf8')
+    },
     /** Starts a program that ends with the test, in a process group of its own. */
     spawn(program, args = [], options = {}) {
       const child = spawn(program, args, { env: desktop.env, detached: true, stdio: ['ignore', output, output], ...options })

@@ -189,20 +189,11 @@ test('files dropped on the window reach the page as files', async (t) => {
 
 test('the page may open addresses of the web, mail and telephone, nothing else', async (t) => {
   const app = await startLauncher(t)
-  await assert.rejects(app.call('open_url', { url: 'https://example.org/' }), /not supported|No application/)
-  const opened = path.join(app.home, 'opened')
-  const browser = path.join(app.home, 'browser')
-  fs.writeFileSync(browser, `#!/bin/sh\necho "$1" >> '${opened}'\n`, { mode: 0o755 })
-  const handler = ['[Desktop Entry]', 'Type=Application', 'Name=Browser', `Exec="${browser}" %u`, 'MimeType=x-scheme-handler/https;x-scheme-handler/mailto;x-scheme-handler/file;']
-  const folder = path.join(app.env.XDG_DATA_HOME, 'applications')
-  fs.mkdirSync(folder, { recursive: true })
-  fs.writeFileSync(path.join(folder, 'browser.desktop'), handler.join('\n'))
-  for (const type of ['https', 'mailto', 'file']) await app.run('gio', ['mime', `x-scheme-handler/${type}`, 'browser.desktop'])
-
+  await assert.rejects(app.call('open_url', { url: 'https://example.org/' }), /Failed to execute/)
+  const opened = app.catchOpened()
   for (const url of ['file:///etc/passwd', 'vornick://install', '/etc/passwd', 'javascript:1', ''])
     await assert.rejects(app.call('open_url', { url }), { message: `not allowed to open this address: ${url}` })
   await app.call('open_url', { url: 'https://example.org/a?b=c' })
   await app.call('open_url', { url: 'mailto:a@example.org' })
-  const got = () => (fs.existsSync(opened) ? fs.readFileSync(opened, 'utf8') : '').trim().split('\n').sort().join(' ')
-  await until('both addresses', () => got() === 'https://example.org/a?b=c mailto:a@example.org')
+  await until('both addresses', () => opened().trim().split('\n').sort().join(' ') === 'https://example.org/a?b=c mailto:a@example.org')
 })

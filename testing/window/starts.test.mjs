@@ -136,6 +136,6 @@ test('the page keeps its storage, and links open in this launcher', async (t) =>
 
   await second.inPage(() => window.native.on('cli://command', (line) => (window.got = line)))
   await until('the handler of links', async () => /org.vornick/.test((await desktop.run('gio', ['mime', 'x-scheme-handler/vornick'])).out))
-  await desktop.run('gio', ['open', 'vornick://install?url=a%20b'])
+  await desktop.run('gio', ['open', 'vornick://install?url=a%20b'], { env: { ...desktop.env, GIO_LAUNCH_DESKTOP: undefined } })
   assert.equal(await until('the link', () => second.inPage(() => window.got)), 'vornick://install?url=a%20b')
 })
