@@ -50,11 +50,17 @@ std::optional<std::string> as_written(std::string_view text, std::string_view fo
     return std::nullopt;
 }
 
+bool has_exact_digest(const std::filesystem::path& file, const std::string& digest, const std::string& format,
+                      const std::stop_token& stop) try {
+    return !digest.empty() && is_checked(format) &&
+           same_digest(digest, base::file_digest(digest_kind(format), file, stop));
+} catch (const base::FileError&) { return false; }
+
 bool has_digest(const std::filesystem::path& file, const std::string& digest, const std::string& format,
                 const std::stop_token& stop) try {
-    if (digest.empty() || !is_checked(format)) return false;
-    return same_digest(digest, base::file_digest(digest_kind(format), file, stop)) ||
-           (base::OpenFile(file).size() <= longest_text && as_written(base::read_file(file), format, digest));
+    if (has_exact_digest(file, digest, format, stop)) return true;
+    return !digest.empty() && base::OpenFile(file).size() <= longest_text &&
+           as_written(base::read_file(file), format, digest);
 } catch (const base::FileError&) { return false; }
 
 bool is_strong(std::string_view format) { return is_checked(format) && format != "md5"; }

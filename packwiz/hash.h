@@ -30,8 +30,10 @@ inline constexpr std::uint64_t longest_text = 4 << 20;  // what is longer is no 
 // digest. Nothing when none do, and for binary files.
 std::optional<std::string> as_written(std::string_view text, std::string_view format, std::string_view digest);
 
-// Whether the file has this digest, be it with other line ends. False also when nobody can tell. Throws
+// Whether the file has this digest, the second also with other line ends. False also when nobody can tell. Both throw
 // base::Cancelled.
+bool has_exact_digest(const std::filesystem::path&, const std::string& digest, const std::string& format,
+                      const std::stop_token& = {});
 bool has_digest(const std::filesystem::path&, const std::string& digest, const std::string& format,
                 const std::stop_token& = {});
 

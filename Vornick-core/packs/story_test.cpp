@@ -98,7 +98,7 @@ private:
 };
 
 struct PackStory : Disturbed {
-    PackStory(Story& s, std::string on_road) : story(s), session(folder.path(), s.happens(50)) {
+    PackStory(Story& s, std::string on_road) : story(s), session(folder.path(), s.happens(50)), weather(s.random) {
         road = std::move(on_road);
         if (road == "share") author.emplace(server, folder.path() / "author");
         share = [this](const Version& version) { return author->publish(version.minecraft, versions.back(), files); };
@@ -315,11 +315,14 @@ struct PackStory : Disturbed {
         const auto now = copies();
         const bool is_new = minecraft() != minecraft_before;
         follow_version();
-        int came = 0, late = 0;  // mods whose files could be had
         for (const Part& part : installed_version()) {
             if (part.is_options()) continue;
             const auto there = now.find(part.name), was = before.find(part.name);
             if (there == now.end()) {
+                const bool is_players = player->owns(part.bytes()) || fs::exists(game(id) / part.path());
+                const bool may_be_missing = may_lack(part) || out_of_reach.contains(part.label());
+                Story::expect(!is_new || !had.contains(part.name) || is_players || may_be_missing,
+                              "the game is " + minecraft() + " now, " + part.name + " is not there");
                 Story::expect(was == before.end() || !had.contains(part.name) || may_lack(part),
                               part.name + " is gone");
                 continue;
@@ -331,10 +334,10 @@ struct PackStory : Disturbed {
                 const bool has_changed = was == before.end() || was->second[0].version != part.version;
                 const bool is_right = copy.version == part.version;
                 Story::expect(is_right || !record(id).complete, copy.location + " is not that of " + minecraft());
-                if (part.is_mod && has_changed && !out_of_reach.contains(part.label())) ++(is_right ? came : late);
+                Story::expect(!is_new || is_right || !has_changed || out_of_reach.contains(part.label()),
+                              "the game is " + minecraft() + " now, " + copy.location + " is not");
             }
         }
-        Story::expect(!is_new || !late || came, "the game is " + minecraft() + " now, its mods are not");
     }
 
     // What the player wrote stays in its place, unless the pack has something new for it.
@@ -401,7 +404,36 @@ struct PackStory : Disturbed {
             server.serve(file.url.substr(server.url().size()), {.status = 404});
         }
     }
+    // Some servers fail for now: their files may come back, and no version is there without them.
+    void set_weather(const Parts& parts) {
+        const std::pair<const char*, testing::Reply> troubles[] = {
+            {"a page", {.body = "<html>Welcome!</html>", .type = "text/html"}},
+            {"403", {.status = 403}},
+            {"503", {.status = 503}},
+            {"no answer", {.status = 0}},
+            {"a cut answer", {.body = "all of it", .cut_at = 3}},
+            {"nothing", {.body = ""}},
+        };
+        if (!is_packwiz(road) && weather() % 100 < 15) {
+            story.tell("  " + provider() + " breaks off");
+            server.disturb("/" + provider() + "/*", {.cut_at = 10});
+        }
+        for (const Part& part : parts) {
+            if (weather() % 100 >= 8 || out_of_reach.contains(part.label())) continue;
+            const bool is_elsewhere = !files[part.label()].url.empty();
+            if (!is_elsewhere && (road != "packwiz" && road != "branch")) continue;  // it travels in the archive
+            const std::string url = is_elsewhere ? files[part.label()].url : packwiz::base_url(next) + part.path();
+            const std::string address = url.substr(server.url().size());
+            const auto& [what, reply] = troubles[weather() % std::size(troubles)];
+            story.tell("  " + std::string(what) + " comes in place of " + part.label());
+            late_files[address] = part.bytes();
+            server.serve(address, reply);
+        }
+    }
+
     void reach_all() {
+        server.disturb("/" + provider() + "/*", {});
+        for (const auto& [address, bytes] : std::exchange(late_files, {})) server.serve(address, {.body = bytes});
         for (const auto& [address, text] : std::exchange(metafiles, {})) server.serve(address, {.body = text});
         without_metafile.clear();
         for (const auto& [bytes, part] : labels)
@@ -417,6 +449,7 @@ struct PackStory : Disturbed {
                 const Parts parts = next_parts();
                 publish_next(publish(parts));
                 set_reach(parts, 15);
+                set_weather(parts);
             } else if (next.empty()) continue;
             run("update", 60);
             reach_all();
@@ -428,6 +461,7 @@ struct PackStory : Disturbed {
 
     Story& story;
     const Session session;
+    std::mt19937 weather;  // apart, so that it changes no story
     std::optional<Player> player;
     std::vector<Parts> versions;
     std::map<std::string, Part> labels;          // by bytes
@@ -442,9 +476,10 @@ struct PackStory : Disturbed {
     int named = 0;
     bool has_options = false, is_unlocked = false;
     Version newest;
-    std::map<std::string, std::string> metafiles;  // that the server lacks now, by address
-    std::set<std::string> without_metafile;        // by label
-    std::set<std::string> unsure;                  // whose metafile was once missing, by name
+    std::map<std::string, std::string> metafiles;   // that the server lacks now, by address
+    std::map<std::string, std::string> late_files;  // that it fails to give now, by address
+    std::set<std::string> without_metafile;         // by label
+    std::set<std::string> unsure;                   // whose metafile was once missing, by name
 };
 
 }  // namespace

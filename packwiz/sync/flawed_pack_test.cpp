@@ -74,6 +74,18 @@ TEST_CASE_FIXTURE(SyncFixture, "texts come with the line ends that their author'
     CHECK(tree(game) == Tree{{"config/windows", "c\r\n"}});
     CHECK(sync(true).complete);
     CHECK(tree(game) == Tree{{"config/windows", "c\r\n"}});
+
+    // An attempt that had to wait leaves what had arrived by then.
+    pack.files = {{"config/windows", "d\n"}};
+    pack.add_mod("Lamps", "lamps.jar", "lamps");
+    pack.publish("3");
+    server.serve("/jars/lamps.jar", {.status = 403});
+    CHECK_THROWS_AS(sync(), NetworkError);
+    pack.files = {{"config/windows", "d\r\n"}};
+    pack.metafiles.clear();
+    pack.publish("4");
+    CHECK(sync().complete);
+    CHECK(tree(game) == Tree{{"config/windows", "d\r\n"}});
 }
 
 TEST_CASE_FIXTURE(SyncFixture, "a pack without digests is followed, and what the player changed stays") {

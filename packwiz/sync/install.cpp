@@ -143,7 +143,7 @@ private:
 
     // In an installation that was cancelled or killed.
     bool arrived_before(const Planned& planned, const fs::path& staged) const {
-        return has_digest(staged, planned.hash, planned.hash_format, stop_);
+        return has_exact_digest(staged, planned.hash, planned.hash_format, stop_);
     }
 
     // Half an update would leave mods of two versions that may not work together.

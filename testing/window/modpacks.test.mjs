@@ -201,6 +201,26 @@ test('a pack that is given up leaves nothing, and the next one does not wait for
   assert.deepEqual((await app.call('get_instances')).map(({ name }) => name), ['Quiet Valley'])
 })
 
+test('a pack whose mods break off is not played without them, and the next attempt goes on', async (t) => {
+  const { app, services } = await startPlaying(t)
+  const { hits } = await (await fetch(`${services.modrinth}/search?query=common&index=relevance&limit=1`, { headers: { 'user-agent': 'Vornick' } })).json()
+  const files = `/content/modrinth-files/${hits[0].project_id}/*`
+  await disturb(services, files, { cut_at: 20 })
+  await app.use('Browse modpacks')
+  await app.use('Quiet Valley')
+  await app.use('Install latest')
+  await app.use('Install without extras')
+  await app.waitFor('[role=alert], [role=status]', 'Modpack install failed: The server cannot be reached')
+  await app.screenshot('modpacks-11-broken-off.png')
+  await app.use('INSTALL')
+  await app.waitFor('[role=alert]', 'The server cannot be reached')
+  await app.screenshot('modpacks-12-still-broken-off.png')
+
+  await disturb(services, files, {})
+  await play(app, 'INSTALL')
+  assert.deepEqual(fs.readdirSync(path.join(await gameFolder(app, 'Quiet Valley'), 'mods')).length, 3)
+})
+
 /** Serves these texts, by their paths. */
 async function serve(t, texts) {
   const server = http.createServer(({ url }, reply) => {
