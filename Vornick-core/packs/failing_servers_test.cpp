@@ -67,11 +67,14 @@ TEST_CASE("an installed pack stays whole in its version while one mod of the nex
         all.server.serve(all.next_mods.front(), page);
         CHECK_THROWS_AS(all.go_on(), PackUnreachable);
         check();
+        const auto waits_for = [&] { return modpack_status(all.launcher, all.id, {}).failed; };
+        CHECK(waits_for() == std::vector<std::string>{"mods/lamps-2.jar"});
         update_before_launch(all.launcher, all.id, no_progress, {});
         check();
         all.server.serve(all.next_mods.front(), {.body = "lamps-2.jar"});
         all.go_on();
         CHECK(all.tree(all.id) == all.after);
+        CHECK(waits_for() == std::vector<std::string>{"mods/wind-2.jar"});  // which is gone
     }
 }
 

@@ -4,11 +4,14 @@
 #include "Vornick-core/packs/archives/provider_pack.h"
 #include "Vornick-core/packs/packwiz/instance.h"
 #include "Vornick-core/packs/packwiz/pack.h"
+#include "Vornick-core/record_file.h"
 #include "base/cancelled.h"
 #include "base/names.h"
 #include "base/text.h"
+#include "packwiz/sync/late_files.h"
 #include "tillvane/forge/versions.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace Vornick_core {
@@ -94,7 +97,7 @@ void update_before_launch(Launcher& launcher, const std::string& instance_id, co
     const auto tell_what_is_missing = [&] {
         on_progress({instance.id, LaunchStage::syncing_modpack,
                      state == PackState::complete
-                         ? "No answer from the modpack's server: playing what is installed"
+                         ? "The modpack cannot be updated now: playing what is installed"
                          : "The rest of the modpack cannot be had now: playing what is installed"});
     };
     const auto provider = archive_provider(launcher, instance);
@@ -135,6 +138,12 @@ ModpackStatus modpack_status(const Launcher& launcher, const std::string& instan
     status.playable = known_state(launcher, instance).value_or(PackState::unfinished) != PackState::unfinished;
     status.failed = std::move(installed.failed);
     status.failures = std::move(installed.failures);
+    const fs::path late = install_place(launcher.paths, instance_id).late_files();
+    for (const auto& [address, file] : load_record<packwiz::LateFiles>(late)) {
+        if (std::ranges::count(status.failed, file.path)) continue;  // it has been given up
+        status.failed.push_back(file.path);
+        status.failures.push_back({file.path, file.reason});
+    }
     if (!installed.pack_version.empty()) status.installed_version = installed.pack_version;
 
     const auto* source = std::get_if<PackwizPack>(&instance.pack);

@@ -39,8 +39,8 @@ struct ModpackStatus {
     std::string latest_version, name;
     bool update_available = false;
     bool complete = false;
-    bool playable = false;  // though not all of it may be there
-    std::vector<std::string> failed;
+    bool playable = false;                       // though not all of it may be there
+    std::vector<std::string> failed;             // also what another version waits for
     std::vector<packwiz::FileFailure> failures;  // the same with their reasons
     std::optional<std::string> neoforge_version, minecraft_version;
 

@@ -15,7 +15,9 @@ void uninstall_game(Launcher& launcher, const std::string& instance_id, const In
     launcher.instances.change(
         instance_id, [](Instance& now) { now.behind_share = now.share && now.share->published_version.has_value(); });
     std::error_code ignored;
-    fs::remove_all(install_place(launcher.paths, instance_id).staging(), ignored);
+    const packwiz::InstallPlace place = install_place(launcher.paths, instance_id);
+    fs::remove_all(place.staging(), ignored);
+    fs::remove(place.late_files(), ignored);
     try {
         remove_loader(installed);
     } catch (const CoreError&) {}  // a loader that stays does no harm

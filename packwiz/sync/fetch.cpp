@@ -61,7 +61,7 @@ http::IncomingFile::Finished fetch_planned(const Planned& planned, const std::st
     const std::string reason = "GET " + url + " -> " + refusal.what();
     if (refusal.status == 404 || refusal.status == 410) throw FileGone(reason);
     const std::string_view code = refusal_code(url, refusal.status);
-    if (code == "curseforge-key") throw NetworkError("CurseForge wants an API key: " + reason, code);
+    if (code == "curseforge-key") throw NetworkError("CurseForge wants an API key: Settings → Launcher", code);
     throw NetworkError(reason, code == "busy" ? code : "download");
 } catch (const http::Error& error) {
     if (error.code() == "no-address") throw FileGone(error.what());

@@ -8,8 +8,10 @@
 #include "packwiz/hash.h"
 #include "packwiz/parallel.h"
 #include "packwiz/request.h"
+#include "packwiz/sync/late_files.h"
 #include "packwiz/sync/pack_files.h"
 #include "packwiz/sync/settlement.h"
+#include "packwiz/sync/signs.h"
 #include "packwiz/sync/successors.h"
 
 #include <algorithm>
@@ -52,12 +54,27 @@ using Failures = std::map<std::size_t, Failure>;  // by positions in the plan
 // What has failed for so long, while most of the pack arrived, will not come any more.
 constexpr std::chrono::hours patience(24);
 
+// The last installation's record. It forgets that mods were off where the player has chosen them anew.
+Manifest as_chosen(Manifest old, const Manifest& record) {
+    if (old.resting.empty() || !old.choices || !record.choices) return old;
+    const auto wanted = [](const std::vector<PartAnswer>& answers) {
+        std::vector<Signs> signs;
+        for (const PartAnswer& answer : answers)
+            if (answer.wanted) signs.push_back(answer.signs);
+        return Likeness(std::move(signs));
+    };
+    Likeness before = wanted(*old.choices), now = wanted(*record.choices);
+    std::erase_if(old.resting,
+                  [&](const ManagedMod& mod) { return now.add(0, signs_of(mod)) && !before.add(0, signs_of(mod)); });
+    return old;
+}
+
 class Run {
 public:
     Run(const Installation& to, const std::vector<Planned>& plan, const Manifest& old, Manifest record,
         const OnSyncProgress& on_progress, const std::stop_token& stop)
-        : to_(to), plan_(one_for_each_path(plan)), old_(old), record_(std::move(record)), on_progress_(on_progress),
-          stop_(stop) {}
+        : to_(to), plan_(one_for_each_path(plan)), old_(as_chosen(old, record)), record_(std::move(record)),
+          on_progress_(on_progress), stop_(stop) {}
 
     Manifest run() {
         base::create_folders(to_.place.game_folder);
@@ -94,7 +111,8 @@ private:
                 return std::nullopt;
             } catch (const base::FileError& error) {
                 Failure failure{IoError(error)};
-                failure.is_of_disk = error.path().parent_path() == to_.place.staging();
+                const fs::path staging = to_.place.staging();
+                failure.is_of_disk = error.path() == staging || error.path().parent_path() == staging;
                 failure.is_gone = true;  // from a pack that is itself a folder
                 return failed(i, std::move(failure));
             } catch (const std::exception& error) { return failed(i, Failure(error)); }
@@ -159,10 +177,10 @@ private:
         const std::size_t mods = std::ranges::count_if(plan_, [](const Planned& p) { return p.content.has_value(); });
         const std::size_t late_mods = std::ranges::count_if(late, is_mod);
         const bool lacks_key = std::ranges::any_of(late, [this](std::size_t i) { return wants_key(i); });
-        if (lacks_key || late_mods * 2 > mods) wait_for(late);
-        if (to_.source_answers && !to_.source_answers())
+        const bool tells_time = !lacks_key && late_mods * 2 <= mods;
+        if (tells_time && to_.source_answers && !to_.source_answers())
             throw NetworkError("the connection was lost before everything had arrived", "unreachable");
-        if (!late.empty() && !is_given_up(late)) wait_for(late);
+        if (!late.empty() && !are_given_up(late, tells_time)) wait_for(late);
         const std::size_t newly_missing = std::ranges::count_if(failures_, [&](const auto& failure) {
             return is_mod(failure.first) && !std::ranges::count(old_.failed, plan_[failure.first].path);
         });
@@ -189,18 +207,21 @@ private:
                            tells_why ? code : "download");
     }
 
-    // Notes since when they fail.
-    bool is_given_up(const std::vector<std::size_t>& late) const {
-        using Since = std::map<std::string, base::Instant>;  // by address
-        return base::change_record<Since>(to_.place.late_files(), [&](Since& since) {
+    // Puts them on record. `tells_time`: whether it counts how long they have failed.
+    bool are_given_up(const std::vector<std::size_t>& late, bool tells_time) const {
+        return base::change_record<LateFiles>(to_.place.late_files(), [&](LateFiles& record) {
             const base::Instant now = base::now();
-            Since still;
+            bool is_long_ago = tells_time;
+            LateFiles still;
             for (const std::size_t i : late) {
-                const auto known = since.find(plan_[i].url);
-                still.emplace(plan_[i].url, known == since.end() ? now : known->second);
+                const auto known = record.find(plan_[i].url);
+                std::optional<base::Instant> since = known == record.end() ? std::nullopt : known->second.since;
+                if (!since && tells_time) since = now;
+                is_long_ago &= since && now - *since >= patience;
+                still[plan_[i].url] = {plan_[i].path, failures_.at(i).reason, since};
             }
-            since = std::move(still);
-            return std::ranges::all_of(since, [&](const auto& file) { return now - file.second >= patience; });
+            record = std::move(still);
+            return is_long_ago;
         });
     }
 
@@ -220,7 +241,7 @@ private:
 
     const Installation& to_;
     const std::vector<Planned> plan_;
-    const Manifest& old_;
+    const Manifest old_;
     Manifest record_;
     const OnSyncProgress& on_progress_;
     const std::stop_token& stop_;

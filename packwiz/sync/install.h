@@ -9,14 +9,14 @@
 // - A mod is there once. One that the player added makes way when the pack brings it; files that cannot be had again
 //   stay beside it, switched off.
 // - The game folder changes only once everything has arrived, and then at one go (transaction.h). Where the disk
-// refuses,
-//   all stays as it was.
+//   refuses, all stays as it was.
 // - Only what is gone may be missing: its server says so (404, 410), has another whole file than the pack's digest
 //   tells, or was never named. It is on record, leaves its last version where it is, and is tried again each time.
 // - All else may come back: servers that cannot be reached, fail or refuse, and pages or parts in place of the file.
-//   Then an installed pack stays whole in its version, and a first installation unfinished. So that one dead server
-//   locks nobody out, a file counts as gone once it has failed for a day while most of the pack's mods could be had. A
-//   missing CurseForge key never counts so.
+//   Then an installed pack stays whole in its version, and a first installation unfinished; late_files.h tells what
+//   they wait for.
+// - So that one dead server locks nobody out, a file counts as gone once it has failed for a day while most of the
+//   pack's mods could be had. A missing CurseForge key never counts so.
 // - An installed pack does not move on either while most of its new version's mods are gone: its author may still be
 //   uploading them.
 #pragma once
@@ -59,7 +59,6 @@ struct Installation {
     // Whether the pack's source still answers. Asked when files have failed: without a connection, what is installed
     // stays as it is.
     std::function<bool()> source_answers;
-    std::vector<ManagedMod> left_out = {};  // parts of the pack that are not installed
     OnInstalled on_installed;
 };
 

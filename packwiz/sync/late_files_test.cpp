@@ -1,5 +1,6 @@
 // Files that cannot be had now, and may come back.
-#include "base/json.h"
+#include "packwiz/sync/late_files.h"
+#include "base/record_file.h"
 #include "base/services.h"
 #include "packwiz/error.h"
 #include "packwiz/sync/sync_fixture.h"
@@ -12,7 +13,7 @@ namespace {
 using namespace packwiz;
 using testing::Reply;
 
-struct LateFiles : SyncFixture {
+struct LatePack : SyncFixture {
     const std::string jar = testing::make_zip({{"lamps", std::string(2000, 'l')}});
 
     // "lamps-2.jar" is to replace "lamps-1.jar", and "stairs.jar" and "doors.jar" stay.
@@ -32,14 +33,14 @@ struct LateFiles : SyncFixture {
     }
 
     void let_pass(std::chrono::hours time) const {
-        const fs::path file = folder.path() / "late_files.json";
-        auto since = json::from_text<std::map<std::string, base::Instant>>(base::read_file(file));
-        for (auto& [address, first] : since) first -= time;
-        base::replace_file(file, json::to_text(since));
+        base::change_record<LateFiles>(folder.path() / "late_files.json", [&](auto& files) {
+            for (auto& [address, file] : files)
+                if (file.since) *file.since -= time;
+        });
     }
 };
 
-TEST_CASE_FIXTURE(LateFiles, "a pack waits for what may come back, whatever keeps it away") {
+TEST_CASE_FIXTURE(LatePack, "a pack waits for what may come back, whatever keeps it away") {
     const std::string page = "<!DOCTYPE html><title>Welcome to our network</title>";
     const struct {
         std::string what, code;
@@ -82,7 +83,7 @@ TEST_CASE_FIXTURE(LateFiles, "a pack waits for what may come back, whatever keep
     CHECK(tree(game).contains("mods/lamps-2.jar"));
 }
 
-TEST_CASE_FIXTURE(LateFiles, "what has failed for a day counts as gone, until it is back") {
+TEST_CASE_FIXTURE(LatePack, "what has failed for a day counts as gone, until it is back") {
     publish("1");
     server.serve("/jars/lamps-1.jar", {.status = 503});
     CHECK(refusal().first == "busy");
@@ -99,16 +100,16 @@ TEST_CASE_FIXTURE(LateFiles, "what has failed for a day counts as gone, until it
     CHECK(!fs::exists(folder.path() / "late_files.json"));
 }
 
-TEST_CASE_FIXTURE(LateFiles, "most of a pack's mods are waited for, however long it takes") {
+TEST_CASE_FIXTURE(LatePack, "most of a pack's mods are waited for, however long it takes") {
     publish("1");
     for (const std::string name : {"stairs", "doors"}) server.serve("/jars/" + name + ".jar", {.status = 503});
     for (int i = 0; i < 2; ++i) {
         CHECK(refusal().first == "busy");
-        if (fs::exists(folder.path() / "late_files.json")) let_pass(std::chrono::hours(100));
+        let_pass(std::chrono::hours(100));
     }
 }
 
-TEST_CASE_FIXTURE(LateFiles, "an update waits while most of its mods are not there yet") {
+TEST_CASE_FIXTURE(LatePack, "an update waits while most of its mods are not there yet") {
     publish("1");
     sync();
     pack.metafiles.clear();
@@ -121,7 +122,7 @@ TEST_CASE_FIXTURE(LateFiles, "an update waits while most of its mods are not the
     CHECK(sync().failed.size() == 2);
 }
 
-TEST_CASE_FIXTURE(LateFiles, "a player without a CurseForge key reads that it wants one") {
+TEST_CASE_FIXTURE(LatePack, "a player without a CurseForge key reads that it wants one") {
     base::use_services(server.services());
     const auto add = [&](const std::string& name, int file) {
         pack.metafiles["mods/" + name + ".pw.toml"] = "name = 'x'\nfilename = '" + name +
@@ -142,7 +143,7 @@ TEST_CASE_FIXTURE(LateFiles, "a player without a CurseForge key reads that it wa
     for (const std::string key : {"", "wrong"}) {
         installer.curseforge_key = key;
         CHECK(refusal().first == "curseforge-key");
-        CHECK(!fs::exists(folder.path() / "late_files.json"));  // time does not help
+        let_pass(std::chrono::hours(100));  // which does not help
     }
     // The key is right where it opens other files.
     installer.curseforge_key = "right";

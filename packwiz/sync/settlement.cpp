@@ -7,7 +7,6 @@
 #include "packwiz/parallel.h"
 #include "packwiz/sync/last_installation.h"
 #include "packwiz/sync/mod_ids.h"
-#include "packwiz/sync/signs.h"
 #include "packwiz/sync/successors.h"
 
 #include <algorithm>
@@ -128,7 +127,6 @@ public:
                 let_go(path, file);
         for (const ManagedMod& mod : past_.record.resting)
             if (!is_back(mod)) record().resting.push_back(mod);
-        forget_declined();
         replace_same_mods();
         return std::move(moves_);
     }
@@ -195,18 +193,6 @@ private:
     bool is_back(const ManagedMod& resting) const {
         const std::size_t i = std::ranges::find(past_.returning, &resting) - past_.returning.begin();
         return i < files_.size() && record().files.contains(plan_[i].path);
-    }
-
-    // Whoever declines a part of the pack and chooses it later wants it switched on.
-    void forget_declined() {
-        if (!record().choices) return;
-        std::vector<const ManagedMod*> declined, resting;
-        for (const ManagedMod& mod : to_.left_out)
-            for (const Signs signs = signs_of(mod); const PartAnswer& answer : *record().choices)
-                if (!answer.wanted && answer.signs == signs) declined.push_back(&mod);
-        for (const ManagedMod& mod : record().resting) resting.push_back(&mod);
-        const auto forgotten = predecessors(declined, resting, {});
-        std::erase_if(record().resting, [&](const ManagedMod& mod) { return std::ranges::count(forgotten, &mod) > 0; });
     }
 
     // The player's file of this name, since it is the same mod, as its provider has it.

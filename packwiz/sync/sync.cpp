@@ -92,6 +92,8 @@ public:
             Manifest current = old;
             current.set_versions(pack_.versions);
             if (current != old) current.save(place_.record);
+            std::error_code ignored;
+            fs::remove(place_.late_files(), ignored);
             if (options_.on_installed) options_.on_installed(old, current);
             report(SyncProgress::finished, "Modpack up to date");
             return {std::move(current), std::move(pack_)};
@@ -117,7 +119,6 @@ public:
                             const std::stop_token& stop) { return fetch(planned, target, stop); },
             // A network that wants a sign-in first answers, but with a page of its own.
             .source_answers = [&] { return try_to_get(options_.pack_url).text == pack_text; },
-            .left_out = std::move(left_out_),
             .on_installed = options_.on_installed,
         };
         return {install(to, plan, old, std::move(record_), on_progress_, stop_), std::move(pack_)};
@@ -248,10 +249,7 @@ private:
         if (options_.optional.metafiles) record_.choices = std::move(chosen.answers);
         std::set<std::string> wanted;
         for (std::size_t i = 0; i < parts.size(); ++i) {
-            if (!chosen.wanted[i]) {
-                left_out_.push_back(content_of(metafiles_.at(parts[i].id).file, parts[i].id));
-                continue;
-            }
+            if (!chosen.wanted[i]) continue;
             wanted.insert(parts[i].id);
             if (parts[i].optional) record_.optional.push_back(parts[i].id);
         }
@@ -268,7 +266,6 @@ private:
         for (const auto& [path, mod] : files)
             if (options_.keep_all_flavors || unsup::keep_metafile(flavors.flavors_of(path), chosen.ids))
                 wanted.insert(path);
-            else left_out_.push_back(mod);
         record_.flavors = std::move(chosen.decided);
         record_.choices = std::move(chosen.answers);
         record_.flavor_groups = std::move(chosen.groups);
@@ -324,8 +321,7 @@ private:
     MetafileTexts metafile_texts_;
     std::map<std::string, Listed> metafiles_;  // by their paths in the index
     std::set<std::string> missing_;            // metafiles that the pack lists, but does not have
-    std::vector<ManagedMod> left_out_;
-    Manifest record_;  // the new one
+    Manifest record_;                          // the new one
 };
 
 }  // namespace

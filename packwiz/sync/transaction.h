@@ -21,7 +21,6 @@ struct InstallPlace {
 
     base::fs::path user_content() const { return record.parent_path() / "user_content.json"; }
     base::fs::path staging() const { return record.parent_path() / "installing"; }  // for what is not in place yet
-    // Since when files have failed that may still come: see install.h.
     base::fs::path late_files() const { return record.parent_path() / "late_files.json"; }
 };
 

@@ -64,7 +64,6 @@ struct PackContents {
     std::vector<packwiz::ManagedMod> unavailable;  // what the provider does not know, as far as the index tells
     bool guesses_folders = false;                  // the provider did not tell what some files are: try again
     std::vector<std::string> optional;             // ids of the chosen parts
-    std::vector<packwiz::ManagedMod> left_out;     // the others
     std::vector<packwiz::PartAnswer> choices;      // as the record has them
     std::vector<std::string> overrides;            // folders of the archive; a file of a later one wins
 };

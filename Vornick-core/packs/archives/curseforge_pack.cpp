@@ -154,10 +154,7 @@ PackContents read_curseforge_pack(const PackArchive& archive, packwiz::Provider&
     pack.choices = std::move(chosen.answers);
     std::vector<CfFile> files;
     for (std::size_t i = 0; i < parts.size(); ++i) {
-        if (!chosen.wanted[i]) {
-            pack.left_out.push_back({.curseforge_id = manifest.files[i].project_id});
-            continue;
-        }
+        if (!chosen.wanted[i]) continue;
         if (parts[i].optional) pack.optional.push_back(parts[i].id);
         files.push_back(manifest.files[i]);
     }

@@ -77,7 +77,6 @@ public:
                                                       : downloads_.take(wanted->second, target);
                 },
             .source_answers = [&] { return is_reachable(what_.source, stop_); },
-            .left_out = std::move(pack.left_out),
             .on_installed = on_installed_,
         };
         packwiz::install(to, plan, old_, std::move(record), on_progress, stop_);

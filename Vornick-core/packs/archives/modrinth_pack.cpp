@@ -158,10 +158,7 @@ PackContents read_modrinth_pack(const PackArchive& archive, packwiz::Provider& p
     packwiz::ChosenParts chosen = choice.among(parts);
     pack.choices = std::move(chosen.answers);
     for (std::size_t i = 0; i < files.size(); ++i) {
-        if (!chosen.wanted[i]) {
-            if (auto& content = files[i].planned.content) pack.left_out.push_back(*std::move(content));
-            continue;
-        }
+        if (!chosen.wanted[i]) continue;
         if (parts[i].optional) pack.optional.push_back(parts[i].id);
         pack.files.push_back(std::move(files[i]));
     }

@@ -11,7 +11,7 @@ export function PackNotice({ instance, packStatus: status, busy, running, onUpda
   const t = useTranslate()
   const newer = useNewerVersion(instance, status)
   if (!status || busy || running) return null
-  const { installed_version, latest_version, complete, failed } = status
+  const { installed_version, latest_version, failed } = status
   const locked = instance.modpack_locked
   const update =
     !locked ? t('play.updateLockHint')
@@ -34,7 +34,7 @@ export function PackNotice({ instance, packStatus: status, busy, running, onUpda
           </Button>
         </p>
       )}
-      {!complete && failed.length > 0 && (
+      {failed.length > 0 && (
         <p className="relative -my-1 flex items-center gap-2">
           <button
             type="button"
