@@ -207,11 +207,20 @@ private:
                            tells_why ? code : "download");
     }
 
+    // Whether the installed version is played without the file as well.
+    bool was_missing(std::size_t i) const {
+        const std::string& path = plan_[i].path;
+        return std::ranges::count(old_.failed, path) ||
+               (old_.files.contains(path) && !fs::exists(to_.place.game_folder / arrivals_[i].location));
+    }
+
     // Puts them on record. `tells_time`: whether it counts how long they have failed.
     bool are_given_up(const std::vector<std::size_t>& late, bool tells_time) const {
+        const bool takes_nothing =
+            !old_.is_playable() || std::ranges::all_of(late, [this](std::size_t i) { return was_missing(i); });
         return base::change_record<LateFiles>(to_.place.late_files(), [&](LateFiles& record) {
             const base::Instant now = base::now();
-            bool is_long_ago = tells_time;
+            bool is_long_ago = tells_time && takes_nothing;
             LateFiles still;
             for (const std::size_t i : late) {
                 const auto known = record.find(plan_[i].url);

@@ -100,6 +100,26 @@ TEST_CASE_FIXTURE(LatePack, "what has failed for a day counts as gone, until it 
     CHECK(!fs::exists(folder.path() / "late_files.json"));
 }
 
+TEST_CASE_FIXTURE(LatePack, "an update waits for what the installed version has, however long it takes") {
+    publish("1");
+    sync();
+    const Tree before = tree(game);
+    publish("2");
+    server.serve("/jars/lamps-2.jar", {.status = 503});
+    for (int i = 0; i < 2; ++i) {
+        CHECK(refusal().first == "busy");
+        CHECK(tree(game) == before);
+        let_pass(std::chrono::hours(100));
+    }
+    // What is lost of the installed version keeps nobody from playing.
+    publish("1");
+    server.serve("/jars/lamps-1.jar", {.status = 503});
+    fs::remove(game / "mods/lamps-1.jar");
+    CHECK(refusal().first == "busy");
+    let_pass(std::chrono::hours(24));
+    CHECK(sync().failed == std::vector<std::string>{"mods/lamps-1.jar"});
+}
+
 TEST_CASE_FIXTURE(LatePack, "most of a pack's mods are waited for, however long it takes") {
     publish("1");
     for (const std::string name : {"stairs", "doors"}) server.serve("/jars/" + name + ".jar", {.status = 503});

@@ -201,10 +201,15 @@ test('a pack that is given up leaves nothing, and the next one does not wait for
   assert.deepEqual((await app.call('get_instances')).map(({ name }) => name), ['Quiet Valley'])
 })
 
+/** Where the stand-in has the files of the project that this finds at Modrinth. */
+async function filesOf(services, query) {
+  const found = await fetch(`${services['stand-in']}/modrinth/search?query=${query}&index=relevance&limit=1`, { headers: { 'user-agent': 'Vornick' } })
+  return `/content/modrinth-files/${(await found.json()).hits[0].project_id}/*`
+}
+
 test('a pack whose mods break off is not played without them, and the next attempt goes on', async (t) => {
   const { app, services } = await startPlaying(t)
-  const { hits } = await (await fetch(`${services.modrinth}/search?query=common&index=relevance&limit=1`, { headers: { 'user-agent': 'Vornick' } })).json()
-  const files = `/content/modrinth-files/${hits[0].project_id}/*`
+  const files = await filesOf(services, 'common')
   await disturb(services, files, { cut_at: 20 })
   await app.use('Browse modpacks')
   await app.use('Quiet Valley')
@@ -219,6 +224,36 @@ test('a pack whose mods break off is not played without them, and the next attem
   await disturb(services, files, {})
   await play(app, 'INSTALL')
   assert.deepEqual(fs.readdirSync(path.join(await gameFolder(app, 'Quiet Valley'), 'mods')).length, 3)
+})
+
+test('an update whose mods break off over https leaves the version that is installed', async (t) => {
+  const services = await startServices(t, { https: true })
+  const { app } = await startPlaying(t, { services })
+  await app.use('Browse modpacks')
+  await app.use('Quiet Valley')
+  await app.use('Versions')
+  await app.click('li:last-child button', 'Install')
+  await app.use('Install without extras')
+  await app.waitFor('main button', 'PLAY')
+  const game = await gameFolder(app, 'Quiet Valley')
+  const mods = () => fs.readdirSync(path.join(game, 'mods')).sort()
+  const before = mods()
+
+  const files = await filesOf(services, 'maps')
+  await disturb(services, files, { cut_at: 20 })
+  await app.use('Instance settings')
+  const update = async () => {
+    await app.use('Change / update version')
+    await app.use('Switch')
+  }
+  await update()
+  await app.waitFor('[role=status] p', 'Quiet Valley: The server cannot be reached')
+  assert.deepEqual(mods(), before)
+
+  await disturb(services, files, {})
+  await update()
+  await app.waitFor('[role=status] p', 'Modpack is up to date')
+  assert.notDeepEqual(mods(), before)
 })
 
 /** Serves these texts, by their paths. */
