@@ -292,7 +292,7 @@ test('what shows as ticked is what friends get, also while the launcher answers 
   await holdLists()
   await maker.use('Sync from shared copy')
   await maker.click('[role=dialog] footer button', 'Sync from shared copy')
-  await maker.waitFor('[role=status]', 'Installed Harbour')
+  await maker.waitFor('[role=status]', 'Modpack is up to date')
   assert.equal(await look(diary, true), false, 'a list of before takes no ticks')
   await letListsCome()
   await listed()

@@ -221,6 +221,20 @@ test.each([
   await vi.waitFor(() => expect(useToasts.getState().toasts.map(one => one.message)).toEqual([toast]))
 })
 
+test.each([
+  { what: 'the first installation', toast: 'Installed A' },
+  { what: 'a sync of what is shared from here', share: {} as never, toast: 'Modpack is up to date' },
+  { what: 'work on an instance that is not selected', id: 'b', toast: 'B: Modpack is up to date' },
+])('$what is told as such', async ({ id = 'a', share = null, toast }) => {
+  native.answers.modpack_status = () => ({ failed: [], installed_version: '1' })
+  useInstances.setState(({ instances }) => ({
+    instances: instances.map(one => ({ ...one, share })),
+    modStatus: { installed_version: null } as ModpackStatus,
+  }))
+  native.emit('modpack://done', { instance_id: id, error: null, cancelled: false })
+  await vi.waitFor(() => expect(useToasts.getState().toasts.map(one => one.message)).toEqual([toast]))
+})
+
 test('a cancelled install gives the player back the instance that was selected', async () => {
   const kept = [instance({ id: 'a', name: 'A' }), instance({ id: 'c', name: 'C' })]
   useInstances.setState({ instances: kept, selectedId: 'c' })

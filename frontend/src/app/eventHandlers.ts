@@ -84,6 +84,14 @@ async function praise(id: string, success: string) {
   pushToast(say('page.modpackIncomplete', { name: findInstance(id)?.name ?? status!.name, count }), 'error', onOpen)
 }
 
+/** What work on a pack has come to, going by the state from before it. */
+function successOf(id: string) {
+  const { name = id, share } = findInstance(id) ?? {}
+  if (!isSelected(id)) return `${name}: ${say('page.modpackUpToDate')}`
+  const isFirst = !share && useInstances.getState().modStatus?.installed_version === null
+  return isFirst ? say('page.installedInstance', { name }) : say('page.modpackUpToDate')
+}
+
 function packProgress(report: LaunchProgress) {
   join('maintaining', report.instance_id)
   setProgress(report.instance_id, report)
@@ -106,9 +114,8 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
   'modpack://progress': packProgress,
   'modpack://done': ({ instance_id: id, error, error_code, cancelled }) => {
     endMaintenance(id)
-    const isFirst = isSelected(id) && useInstances.getState().modStatus?.installed_version === null
     if (error) reportFailure(id, { message: error, code: error_code })
-    else if (!cancelled) void praise(id, isFirst ? say('page.installedInstance', { name: findInstance(id)?.name ?? id }) : say('page.modpackUpToDate'))
+    else if (!cancelled) void praise(id, successOf(id))
     filesChanged(id)
     refreshInstances().catch(ignore)
   },
