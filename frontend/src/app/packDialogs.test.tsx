@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { instance, settings } from '../../dev/fixtures'
 import { deferred, stubNative } from '../../dev/stubNative'
 import { control, enter, press, showPage } from '../../dev/testPage'
-import type { FlavorGroup } from '../native/records'
+import type { FlavorGroup, Instance } from '../native/records'
 import { downloadByHand } from '../parts/manual-downloads/downloadByHand'
 import { useAccounts } from '../state/accounts'
 import { useInstances } from '../state/instances'
@@ -90,6 +90,31 @@ test('a pack that is refused says why, and can be tried again', async () => {
   native.answers.install_modpack_file = () => null
   await press('Try again')
   await installCalls(2)
+})
+
+test('a shared pack whose dialog was closed is installed all the same, or says why not', async () => {
+  const answers = [deferred<Instance>(), deferred<Instance>()]
+  const begun = answers.values()
+  Object.assign(native.answers, {
+    resolve_packwiz_share: () => ({ pack_url: 'https://packs.example/pack.toml', name: 'From Ann' }),
+    inspect_packwiz: () => [],
+    inspect_packwiz_jvm_args: () => [],
+    create_packwiz_instance: () => begun.next().value!.promise,
+    sync_modpack: () => null,
+  })
+  for (const count of [1, 2]) {
+    await act(async () => openShare('vornick://install?pack_url=x'))
+    await shows('From Ann')
+    await press('Install')
+    await eventually(() => expect(native.calls('create_packwiz_instance')).toHaveLength(count))
+    await press('Close')
+    await eventually(() => expect(ui().dialogs).toEqual([]))
+  }
+  await act(async () => answers[0]!.resolve(useInstances.getState().instances[1]!))
+  await eventually(() => expect(native.calls('sync_modpack')).toEqual([{ instanceId: 'b' }]))
+  expect(useInstances.getState().selectedId).toBe('a')
+  await act(async () => answers[1]!.reject('the disk is full'))
+  await eventually(() => expect(document.querySelector('[role=alert]')?.textContent).toContain('the disk is full'))
 })
 
 const group: FlavorGroup = { id: 'g', name: 'Map', description: null, side: 'both', choices: [{ id: 'big', name: 'Big', description: null, default: true }] }

@@ -7,6 +7,7 @@ import { installPack, launchInstance, useOperations } from '../state/operations'
 import { launchWithFlavors, needsFlavors, updatePack, workOnPack } from '../state/packs'
 import { say } from '../state/say'
 import { patchSettings, receiveSettings, useSettings } from '../state/settings'
+import { pushToast } from '../state/toasts'
 import { clearError, closeDialog, openDialog, showError, showView } from '../state/ui'
 import { useNative } from '../state/useNative'
 import { useShown } from '../ui/useShown'
@@ -53,10 +54,11 @@ function AddInstance({ onClose, ...start }: AddInstanceStart & { onClose: () => 
     showInstance(id)
     return true
   }
-  const created = async ({ id, pack }: Instance) => {
+  const created = async ({ id, name, pack }: Instance) => {
     await reloadAll()
-    if (!show(id)) return
+    const isAwaited = show(id)
     if (pack.kind === 'packwiz') await workOnPack(id, 'sync_modpack').catch(showError) // the others bring their files along
+    else if (!isAwaited) pushToast(say('page.installedInstance', { name }), 'success', () => showInstance(id))
   }
   return (
     <AddInstanceDialog

@@ -3,6 +3,7 @@ import { failureOf } from '../../native/errors'
 import type { BlockedFile, Instance } from '../../native/records'
 import { call, on } from '../../native/transport'
 import type { ManualFiles } from '../../parts/manual-downloads/ManualDownloads'
+import { useShown } from '../../ui/useShown'
 import { advance, startFlow, type Effect, type FlowEvent, type Inspection, type PackFile, type PackRequest, type Tab } from './flow'
 
 export interface FlowActions {
@@ -22,6 +23,7 @@ const cancelPreflight = () => void call('cancel_op', { instanceId: '__preflight_
 export function useFlow(tab: Tab, actions: FlowActions) {
   const [flow, setFlow] = useState(() => startFlow(tab))
   const latest = useRef(flow)
+  const shown = useShown()
 
   const send = (event: FlowEvent) => {
     const [next, ...effects] = advance(latest.current, event)
@@ -35,14 +37,16 @@ export function useFlow(tab: Tab, actions: FlowActions) {
     if (effect.do === 'cancel preflight') return cancelPreflight()
     const { number } = effect
     const fail = (type: 'failed' | 'unrecognized') => (error: unknown) => send({ type, number, error: failureOf(error) })
+    /** An installation goes on without the dialog, and its failure must show all the same. */
+    const failInstall = (error: unknown) => (shown.current ? fail('failed') : actions.onError)(error)
     if (effect.do === 'recognize')
       recognize(effect.file).then(found => send({ type: 'recognized', number, ...found }), fail('unrecognized'))
     else if (effect.do === 'inspect') inspect(effect.request).then(answer => send({ type: 'inspected', number, answer }), fail('failed'))
     else if (effect.request.kind !== 'packwiz')
       actions
         .onInstall(effect.request, effect.asked ? effect.chosen : null, effect.manual)
-        .then(() => send({ type: 'install ended' }), fail('failed'))
-    else create(effect.request, effect.chosen, effect.asked).then(actions.onCreated, fail('failed'))
+        .then(() => send({ type: 'install ended' }), failInstall)
+    else create(effect.request, effect.chosen, effect.asked).then(actions.onCreated, failInstall)
   }
 
   const report = useEffectEvent(send)
