@@ -125,6 +125,26 @@ test('a double click on a bin removes one mod, and removing several asks first',
   expect(document.querySelector('[role=dialog]'), 'what was answered is not asked again').toBeNull()
 })
 
+test('a change of version leaves the versions of another mod open', async () => {
+  const installed = deferred<object>()
+  const version = { version_id: '2', version_number: '2.0', game_versions: [], loaders: [] }
+  stubNative({
+    list_mods: () => ['lamp', 'door'].map(name => mod(name)),
+    mod_info: ({ projectId }) => info(projectId),
+    content_versions: () => [version],
+    install_content_version: () => installed.promise,
+  })
+  await showPage(view('versions'))
+  await settle()
+  const open = (row: number) => act(async () => document.querySelectorAll<HTMLElement>('[title="Change version"]')[row]!.click())
+  await open(0)
+  await press('Install')
+  await open(1)
+  await act(async () => installed.resolve({ item: { name: 'Door' }, dependencies: [] }))
+  await settle()
+  expect(document.body.textContent).toContain('2.0')
+})
+
 test('a failed update is no praise: its reason shows', async () => {
   stubNative({
     list_mods: () => [mod('lamp')],

@@ -73,7 +73,7 @@ export function InstanceContent({ instance, busy, onSetLocked, onPlay, onError, 
             <VersionsPanel
               {...{ instanceId, mod, onError }}
               onChanged={() => {
-                setVersionsOf(null)
+                setVersionsOf(now => (now === modKey(mod) ? null : now))
                 void reload()
               }}
             />

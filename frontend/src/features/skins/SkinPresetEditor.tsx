@@ -10,6 +10,7 @@ import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { FormField } from '../../ui/fields'
 import { SegmentedControl } from '../../ui/SegmentedControl'
+import { useShown } from '../../ui/useShown'
 import { CapeThumbnail } from './CapeThumbnail'
 import { chooseFiles } from './chooseFiles'
 import { isTaken, seedsOf, type Model, type Seed } from './skin'
@@ -45,6 +46,7 @@ function SkinPresetEditor({ accountId, skin, seed, onWorn, onDone }: Props) {
   const [model, setModel] = useState(seed.model)
   const [capeId, setCapeId] = useState(seed.capeId)
   const [replaced, setReplaced] = useState<Seed | null>(null)
+  const shown = useShown()
   const shownName = name.trim()
   const taken = isTaken(shownName, skins?.skins ?? [], skin?.id)
   const texture = (replaced ?? seed).texture
@@ -62,7 +64,7 @@ function SkinPresetEditor({ accountId, skin, seed, onWorn, onDone }: Props) {
       showError(error)
       if (failureOf(error).code !== 'not-worn') return // else it is saved all the same
     }
-    onDone()
+    if (shown.current) onDone() // else the player may edit another one by now
     void refreshSkins(accountId)
   }
   const replace = async () => {

@@ -1,6 +1,6 @@
 import { act } from 'react'
 import { expect, test, vi } from 'vitest'
-import { stubNative } from '../../../dev/stubNative'
+import { deferred, stubNative } from '../../../dev/stubNative'
 import { control, enter, OpenDialogs, press, showPage } from '../../../dev/testPage'
 import type { SavedSkin } from '../../native/records'
 import { copyName, freeName } from './skin'
@@ -95,6 +95,20 @@ test('the worn skin is put on again when it is saved, another one is not', async
   expect(worn).toHaveBeenCalledOnce()
   expect(useUi.getState().error).toMatchObject({ message: 'saved, but not put on: 503', place: 'play' })
   expect(document.querySelector('[aria-label="Alex 2"]')?.textContent).toContain('Selected')
+})
+
+test('a skin that takes long to put on leaves the editor of the next one open', async () => {
+  const { native } = await show([skin('a', 'Alex'), skin('b', 'Kai')], 'a')
+  const saved = deferred<SavedSkin>()
+  native.answers.update_preset = () => saved.promise
+  await press('Alex')
+  await press('Save & Apply')
+  await press('Cancel')
+  await editorShows(undefined)
+  await press('Kai')
+  await enter('Name', 'Kai the Great')
+  await act(async () => saved.resolve(skin('a', 'Alex')))
+  await editorShows('Kai the Great')
 })
 
 test('a skin that no trash takes stays, unless the player agrees', async () => {

@@ -11,6 +11,7 @@ import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
 import { Badge } from '../../ui/Chip'
+import { useShown } from '../../ui/useShown'
 
 interface Props {
   instanceId: string
@@ -30,6 +31,7 @@ export function DatapackProjectPanel({ instanceId, world, hit, installed, onInst
     call('content_versions', { ...project, projectType: 'datapack' }),
   )
   const [busy, setBusy] = useState<string | null>(null)
+  const shown = useShown()
   const newest = versions.value?.[0]
   const outdated = installed?.version_id && newest && newest.version_id !== installed.version_id
 
@@ -39,7 +41,7 @@ export function DatapackProjectPanel({ instanceId, world, hit, installed, onInst
       await call('install_datapack', { ...project, world: world.folder, versionId })
       await onInstalled()
       pushToast(t('datapacks.updatedIn', { world: world.name }), 'success')
-      onBack()
+      if (shown.current) onBack() // else the player may have opened another one by now
     } catch (error) {
       showError(error)
     } finally {
