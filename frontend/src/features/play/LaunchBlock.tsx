@@ -29,13 +29,13 @@ const actions = { install: 'play.install', update: 'play.update', join: 'play.pl
  * moves when a launch begins and ends.
  */
 export function LaunchBlock(props: PlayViewProps) {
-  const { packStatus, busy, running, stopping, progress, canPlay, onCancel, onSignIn, onOpenSettings } = props
+  const { instance, packStatus, busy, running, stopping, progress, canPlay, onCancel, onSignIn, onOpenSettings } = props
   const t = useTranslate()
   return (
     <div className="relative flex h-13 items-center gap-2">
       <MainButton {...props} />
       {busy ? (
-        <Progress progress={progress} first={!packStatus?.installed_version} onCancel={onCancel} />
+        <Progress progress={progress} first={!instance.share && !packStatus?.installed_version} onCancel={onCancel} />
       ) : (
         <IconButton
           icon={<Settings2 />}

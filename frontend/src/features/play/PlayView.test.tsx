@@ -106,6 +106,15 @@ test('the big button joins where the instance wants to go', async () => {
   expect(actions.onPlay).toHaveBeenCalledWith(auto_join)
 })
 
+test.each([
+  ['Installing modpack', {}],
+  ['Updating modpack', { share: {} as never }], // its files were there before the pack
+])('%s', async (text, stored) => {
+  const packStatus = status({ installed_version: null })
+  await open(stored, { busy: true, packStatus, progress: { instance_id: 'a', stage: 'syncing_modpack', message: '', current: 0, total: 0 } })
+  expect(document.querySelector('[role=status]')?.textContent).toBe(text)
+})
+
 test('a launch can be cancelled, a running game stopped', async () => {
   await open({}, { busy: true })
   await press('Preparing…')
