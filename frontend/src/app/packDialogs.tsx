@@ -82,7 +82,14 @@ function AddInstance({ onClose, ...start }: AddInstanceStart & { onClose: () => 
         if (id !== null) show(id)
       }}
       onCreated={created}
-      onOpenShare={input => void showShare(input).then(() => start.share ?? onClose(), showError)}
+      onOpenShare={async input => {
+        try {
+          await showShare(input)
+          if (!start.share) onClose() // else it has taken this one's place
+        } catch (error) {
+          showError(error)
+        }
+      }}
       onImportFailed={() => void reloadAll()}
       onClose={onClose}
       onError={showError}

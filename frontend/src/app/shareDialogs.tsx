@@ -24,7 +24,7 @@ export const openExport = (instanceId: string, configId?: string) =>
 
 function Export({ instanceId, configId }: { instanceId: string; configId: string | undefined }) {
   const instance = useInstance(instanceId, 'export')
-  return instance && <ExportDialog key={instanceId} instance={instance} configId={configId} onClose={() => closeDialog('export')} />
+  return instance && <ExportDialog instance={instance} configId={configId} onClose={() => closeDialog('export')} />
 }
 
 export const openSharing = (instanceId: string) => openDialog('sharing', <Sharing key={instanceId} instanceId={instanceId} />)
@@ -33,5 +33,5 @@ function Sharing({ instanceId }: { instanceId: string }) {
   const instance = useInstance(instanceId, 'sharing')
   const inUse = useOperations(all => isInUse(all, instanceId))
   const sync = () => void workOnPack(instanceId, 'sync_from_shared').catch(showError)
-  return instance && <ShareManager key={instanceId} instance={instance} inUse={inUse} onSync={sync} onClose={() => closeDialog('sharing')} />
+  return instance && <ShareManager instance={instance} inUse={inUse} onSync={sync} onClose={() => closeDialog('sharing')} />
 }

@@ -9,7 +9,7 @@ import { serverKey } from './server'
 export const listKeyOf = (instanceId: string) => `servers:${instanceId}`
 
 /** What can be done with an instance's servers. The list shows it at once. */
-export function serverActions(instanceId: string, onRemoved: (address: string) => void) {
+function serverActions(instanceId: string, onRemoved: (address: string) => void) {
   const listKey = listKeyOf(instanceId)
   const star = (server: ServerEntry) => {
     const key = serverKey(server)

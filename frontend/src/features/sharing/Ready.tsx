@@ -3,10 +3,10 @@ import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { gitHosts, type GitHost } from '../../native/links'
 import type { Instance } from '../../native/records'
-import { call } from '../../native/transport'
 import { packAmount } from '../../parts/pack-selection/packAmount'
-import { showError } from '../../state/ui'
 import { PackSelectionEditor } from '../../parts/pack-selection/PackSelectionEditor'
+import { forgetGitToken } from '../../state/shares'
+import { showError } from '../../state/ui'
 import { BackButton, Button } from '../../ui/Button'
 import { InstanceIcon } from '../../ui/instancePictures'
 import { HostChoice } from './ConnectPanel'
@@ -19,25 +19,16 @@ interface Props {
   sharing: Sharing
   provider: GitHost
   onProvider: ((provider: GitHost) => void) | undefined
-  onChangeAccount: () => void
   onRelinked: () => void
 }
 
 /** Before the first publishing: one button. What it shares can be chosen, and mostly need not. */
-export function Ready({ instance, sharing, provider, onProvider, onChangeAccount, onRelinked }: Props) {
+export function Ready({ instance, sharing, provider, onProvider, onRelinked }: Props) {
   const t = useTranslate()
   const [choosing, setChoosing] = useState(false)
   const [relinking, setRelinking] = useState(false)
   const { choice, publishing } = sharing
   const { content, draft } = choice.useShown()
-  const forget = async () => {
-    try {
-      await call('forge_disconnect', { provider })
-    } catch (error) {
-      showError(error)
-    }
-    onChangeAccount()
-  }
   const share = (
     <PublishButton {...{ sharing, provider }} size={choosing ? 'md' : 'lg'}>
       {t('share.shareNow')}
@@ -74,7 +65,7 @@ export function Ready({ instance, sharing, provider, onProvider, onChangeAccount
           <button type="button" title={t('share.relinkHint')} onClick={() => setRelinking(true)} className="text-muted hover:text-fg hover:underline">
             {t('share.relink')}
           </button>
-          <button type="button" onClick={() => void forget()} className="text-muted hover:text-fg hover:underline">
+          <button type="button" onClick={() => void forgetGitToken(provider).catch(showError)} className="text-muted hover:text-fg hover:underline">
             {t('share.changeAccount')}
           </button>
         </p>

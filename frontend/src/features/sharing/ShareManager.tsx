@@ -78,7 +78,7 @@ export function ShareManager({ instance, inUse, onSync, onClose }: Props) {
       ) : share ? (
         <Published {...{ instance, share, sharing, inUse, onSync }} offersSync={relinked} />
       ) : (
-        <Ready {...{ instance, sharing, ...hosts }} onRelinked={() => setRelinked(true)} onChangeAccount={() => void account.reload()} />
+        <Ready {...{ instance, sharing, ...hosts }} onRelinked={() => setRelinked(true)} />
       )}
       {sharing.question && <PublishQuestion question={sharing.question} onAgree={agreed => void sharing.publish(agreed)} onClose={sharing.decline} />}
     </Dialog>
