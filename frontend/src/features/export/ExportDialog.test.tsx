@@ -1,7 +1,7 @@
 import { act } from 'react'
 import { expect, test } from 'vitest'
 import { instance } from '../../../dev/fixtures'
-import { stubNative } from '../../../dev/stubNative'
+import { deferred, stubNative } from '../../../dev/stubNative'
 import { PackChoices, setupOf } from '../../../dev/packChoices'
 import { control, enter, press, showPage } from '../../../dev/testPage'
 import type { ExportConfig } from '../../native/records'
@@ -27,7 +27,7 @@ async function open(...configs: ExportConfig[]) {
   })
   const castle = instance({ id: `export-${++opened}`, name: 'Castle', loader: 'neo_forge' })
   await showPage(<ExportDialog instance={castle} configId={configs[0]?.id} onClose={() => {}} />)
-  return { exported: () => native.calls('export_modpack_selected') }
+  return { native, exported: () => native.calls('export_modpack_selected') }
 }
 
 test('one press makes a pack of what is switched on', async () => {
@@ -51,6 +51,18 @@ test('all can be chosen, and none, and only what is there is counted', async () 
     [['gone', 'options.txt'], ['mods/a.jar', 'options.txt']],
     [[], ['mods/a.jar']],
   ])
+})
+
+test('while a setup is being saved, no other one can be opened in its place', async () => {
+  const { native } = await open(saved({}), saved({ id: 'c2', name: 'Other' }))
+  const answer = deferred<ExportConfig>()
+  native.answers.save_export_config = () => answer.promise
+  await enter('Version', '3.0')
+  await press('Save changes')
+  const other = () => [...document.querySelectorAll('nav button')].find(button => button.textContent?.startsWith('Other'))!
+  expect(other().closest('[inert]')).not.toBeNull()
+  await act(async () => answer.resolve(saved({ version: '3.0' })))
+  expect(other().closest('[inert]')).toBeNull()
 })
 
 test('another kind of pack takes nothing away before the player agrees', async () => {

@@ -30,7 +30,7 @@ export function ExportDialog({ instance, configId, onClose }: Props) {
   const setup = useExportSetup(instance, configId)
   const [run, setRun] = useState<ExportRun | null>(null)
   const write = useExport(instance.id, setRun)
-  const busy = run !== null
+  const busy = run !== null || setup.saving
   const [choosing, setChoosing] = useState(false)
   /** What waits for the player to give up what has changed. */
   const [next, setNext] = useState<{ go: () => void } | null>(null)
@@ -72,7 +72,7 @@ export function ExportDialog({ instance, configId, onClose }: Props) {
       }
     >
       {configs.length > 0 && <SavedSetups setup={setup} disabled={busy} onLeave={leave} />}
-      <div inert={busy} className={`flex min-w-0 flex-1 flex-col p-5 transition-opacity ${busy ? 'opacity-60' : ''}`}>
+      <div inert={busy} className={`flex min-w-0 flex-1 flex-col p-5 transition-opacity ${busy ? 'opacity-60 delay-200' : ''}`}>
         {choosing ? (
           <Content instanceId={instance.id} setup={setup} onBack={() => setChoosing(false)} />
         ) : (

@@ -28,6 +28,8 @@ export function useExportSetup(instance: Instance, configId: string | undefined)
   const [changed, setChanged] = useState(false)
   /** What was typed or chosen, and is in no file yet. */
   const [atRisk, setAtRisk] = useState(false)
+  /** Until then nothing else may be chosen or changed: it would count as saved. */
+  const [saving, setSaving] = useState(false)
   const touch = (isTouched: boolean) => {
     setChanged(isTouched)
     setAtRisk(isTouched)
@@ -79,6 +81,7 @@ export function useExportSetup(instance: Instance, configId: string | undefined)
     details,
     changed,
     atRisk,
+    saving,
     change,
     /** What the pack would lose as this kind. */
     lossesAs: (format: Format) => [
@@ -106,11 +109,16 @@ export function useExportSetup(instance: Instance, configId: string | undefined)
     async save(name: string) {
       const { name: pack_name, ...others } = named
       const about = { id: config?.id ?? '', name: name.trim() || pack_name, format: details.format, pack_name, ...others, created_at: 0 }
-      const saved = await call('save_export_config', { instanceId, config: { ...(await contents()), ...about } })
-      await configs.reload()
-      setOpenId(saved.id)
-      setEdited({})
-      touch(false)
+      setSaving(true)
+      try {
+        const saved = await call('save_export_config', { instanceId, config: { ...(await contents()), ...about } })
+        await configs.reload()
+        setOpenId(saved.id)
+        setEdited({})
+        touch(false)
+      } finally {
+        setSaving(false)
+      }
     },
     async remove(id: string) {
       await call('delete_export_config', { instanceId, configId: id })
