@@ -8,7 +8,6 @@
 #include "packwiz/parallel.h"
 
 #include <algorithm>
-#include <functional>
 #include <utility>
 
 #include <fmt/format.h>

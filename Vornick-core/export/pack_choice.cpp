@@ -8,7 +8,6 @@
 #include "packwiz/sync/pack_files.h"
 
 #include <algorithm>
-#include <set>
 #include <utility>
 
 namespace Vornick_core {

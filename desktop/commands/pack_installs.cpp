@@ -10,8 +10,6 @@
 #include "desktop/commands/all.h"
 #include "desktop/run_operation.h"
 
-#include <array>
-#include <chrono>
 #include <functional>
 #include <optional>
 #include <stop_token>

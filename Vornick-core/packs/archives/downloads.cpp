@@ -5,7 +5,6 @@
 #include "packwiz/sync/pack_files.h"
 #include "packwiz/sync/settlement.h"
 
-#include <memory>
 
 namespace Vornick_core {
 namespace {
