@@ -53,6 +53,13 @@ async function openWith(stored: ExportConfig[], shared: PackShare | null, ...pub
 
 const toasts = () => useToasts.getState().toasts.map(toast => toast.message)
 
+test('who wants another account is asked for its token', async () => {
+  const { answers } = await open(null)
+  answers.forge_disconnect = () => void (answers.forge_token_present = () => false)
+  await press('Use a different account')
+  expect(document.body.textContent).toContain('Connect GitHub to share')
+})
+
 test('files are uploaded only after the player has seen their names', async () => {
   const confirm = () => ({ needs_confirm: true, embedded: ['mods/own.jar'], personal: ['saves/Home'] })
   const { calls } = await open(null, confirm, confirm, () => ({}))
