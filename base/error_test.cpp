@@ -2,6 +2,7 @@
 
 #include "base/file.h"
 #include "base/json.h"
+#include "base/toml.h"
 
 #include <doctest/doctest.h>
 
@@ -18,6 +19,7 @@ TEST_CASE("an error keeps its code under new words") {
     CHECK(code([&] { throw base::FileError("file", no_space); }) == "disk-full");
     CHECK(code([] { throw base::Error("no answer", "unreachable"); }) == "unreachable");
     CHECK(code([] { json::parse("\n<!doctype html>"); }) == "web-page");
+    CHECK(code([] { base::TomlDocument("\n<html>"); }) == "web-page");
     CHECK(code([] { json::parse("{"); }).empty());
     CHECK(code([] { throw std::runtime_error("else"); }).empty());
     CHECK(base::Error("afterwards").code().empty());

@@ -1,5 +1,7 @@
 #include "base/toml.h"
 
+#include "base/text.h"
+
 #include <toml++/toml.h>
 #include <nlohmann/json.hpp>
 
@@ -89,6 +91,7 @@ const toml::node& child(const toml::node& parent, std::size_t index) {
 }  // namespace
 
 TomlDocument::TomlDocument(std::string_view text) : root_(json::empty()) {
+    if (trim(text).starts_with('<')) throw json::Error("a web page came in its place", "web-page");
     check_depth(text);
     try {
         source_ = std::make_unique<Source>(Source{toml::parse(text)});

@@ -10,7 +10,7 @@
 namespace packwiz {
 
 struct CorruptDownload : Error {
-    CorruptDownload() : Error("hash mismatch (corrupt download)") {}
+    CorruptDownload() : Error("hash mismatch (corrupt download)", "download") {}
 };
 
 // Fetches a version's file, checked against the provider's digest; committing it puts it in place of `target`. Throws
