@@ -68,6 +68,7 @@ void give_to_pack(const Launcher& launcher, const std::string& instance_id) {
         }
         record.mods.push_back(*std::move(mod));
     }
+    if (!own.empty()) record.playable = true;  // as it is: it waits for the pack's mods like any installed pack
     with_io_errors([&] {
         base::replace_file(loan_of(launcher, instance_id), "");
         record.save(launcher.paths.modpack_manifest(instance_id));

@@ -117,3 +117,18 @@ TEST_CASE_FIXTURE(Promises, "a first installation that lacks a mod is none, and 
         fs::remove_all(launcher.paths.instance_dir(id));
     }
 }
+
+TEST_CASE_FIXTURE(Promises, "an installed pack waits while CurseForge does not know most of its next version's mods") {
+    road = "curseforge";
+    std::vector<PublishedFile> mods;
+    for (const std::string name : {"lamps", "doors", "stairs"})
+        for (const PublishedFile& file : project(name, {name + "-1.jar", name + "-2.jar"})) mods.push_back(file);
+    install_first({"1", "1.20.1", {mods[0], mods[2], mods[4]}});
+    const Tree before = tree(id);
+    publish_next({"2", "1.21.1", {mods[1], mods[3], mods[5]}});
+    launcher.provider(provider(), packwiz::Urgency::waiting, {})->resolve_version({pack_id, next});  // it is remembered
+    server.serve("/curseforge/mods/files", {.body = R"({"data":[]})"});
+    CHECK_THROWS_AS(go_on(), PackUnreachable);
+    CHECK(tree(id) == before);
+    CHECK(minecraft() == "1.20.1");
+}

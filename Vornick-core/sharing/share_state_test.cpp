@@ -231,6 +231,27 @@ TEST_CASE("what comes from the shared copy is its author's to change, and goes w
     CHECK_FALSE(has_unpublished_changes(all.launcher, "b"));
 }
 
+TEST_CASE("an instance with mods does not move on without those of the shared copy") {
+    Sharing all;
+    for (const char* name : {"stairs.jar", "roof.jar", "wind.jar"}) all.install_mod("modrinth", name);
+    const std::string address = all.publish().share.value().repo_url;
+    const Paths& paths = all.launcher.paths;
+    all.launcher.instances.create({.id = "b", .name = "b", .minecraft_version = "1.19", .modpack_locked = false});
+    fs::copy(paths.user_content("a"), paths.user_content("b"));
+    for (const auto& entry : fs::directory_iterator(all.game("a") / "mods"))
+        all.write("b", "mods/" + entry.path().filename().string(), "of 1.19");
+    relink_share(all.launcher, "b", address);
+    for (const UserItem& item : load_record<UserContent>(paths.user_content("a")).items)
+        if (item.modrinth_id)
+            all.server.serve("/content/modrinth-files/" + *item.modrinth_id + "/versions/" + *item.modrinth_version +
+                                 "/" + item.filename,
+                             {.status = 404});
+    const Tree before = all.tree("b");
+    CHECK_THROWS_AS(sync_from_shared(all.launcher, "b", [](const LaunchProgress&) {}, {}), PackUnreachable);
+    CHECK(all.tree("b") == before);
+    CHECK(all.launcher.instances.get("b").minecraft_version == "1.19");
+}
+
 TEST_CASE("two computers publish the same pack in turn, and neither undoes what the other did") {
     Sharing all;
     Launcher other(all.folder.path() / "other");

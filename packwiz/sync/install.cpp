@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <ranges>
 #include <utility>
 
 #include <fmt/format.h>
@@ -74,7 +75,7 @@ public:
     Run(const Installation& to, const std::vector<Planned>& plan, const Manifest& old, Manifest record,
         const OnSyncProgress& on_progress, const std::stop_token& stop)
         : to_(to), plan_(one_for_each_path(plan)), old_(as_chosen(old, record)), record_(std::move(record)),
-          on_progress_(on_progress), stop_(stop) {}
+          lacking_(record_.failed.size()), on_progress_(on_progress), stop_(stop) {}
 
     Manifest run() {
         base::create_folders(to_.place.game_folder);
@@ -171,7 +172,7 @@ private:
             if (!failure.is_gone) late.push_back(i);
         std::error_code ignored;
         if (late.empty()) fs::remove(to_.place.late_files(), ignored);
-        if (failures_.empty()) return;
+        if (record_.failed.empty()) return;
 
         const auto is_mod = [this](std::size_t i) { return plan_[i].content.has_value(); };
         const std::size_t mods = std::ranges::count_if(plan_, [](const Planned& p) { return p.content.has_value(); });
@@ -181,10 +182,11 @@ private:
         if (tells_time && to_.source_answers && !to_.source_answers())
             throw NetworkError("the connection was lost before everything had arrived", "unreachable");
         if (!late.empty() && !are_given_up(late, tells_time)) wait_for(late);
-        const std::size_t newly_missing = std::ranges::count_if(failures_, [&](const auto& failure) {
-            return is_mod(failure.first) && !std::ranges::count(old_.failed, plan_[failure.first].path);
-        });
-        if (old_.is_playable() && lacks_most(newly_missing, mods))  // its author may still be uploading them
+        const auto is_new = [this](const std::string& path) { return !std::ranges::count(old_.failed, path); };
+        std::size_t newly_missing = std::ranges::count_if(record_.failed | std::views::take(lacking_), is_new);
+        for (const auto& [i, failure] : failures_) newly_missing += is_mod(i) && is_new(plan_[i].path);
+        // Its author may still be uploading them. A few may be gone for good.
+        if (old_.is_playable() && newly_missing > 2 && newly_missing * 2 > mods + lacking_)
             throw NetworkError("the servers lack most of the pack's mods", "busy");
     }
 
@@ -252,6 +254,7 @@ private:
     const std::vector<Planned> plan_;
     const Manifest old_;
     Manifest record_;
+    const std::size_t lacking_;  // of the files that the pack lists, what its source does not have
     const OnSyncProgress& on_progress_;
     const std::stop_token& stop_;
 
@@ -291,8 +294,6 @@ void keep_installed(const std::vector<const ManagedMod*>& mods, const std::vecto
         record.mods.push_back(*mod);
     }
 }
-
-bool lacks_most(std::size_t missing, std::size_t mods) { return missing > 2 && missing * 2 > mods; }
 
 Manifest install(const Installation& to, const std::vector<Planned>& plan, const Manifest& old, Manifest record,
                  const OnSyncProgress& on_progress, const std::stop_token& stop) try {

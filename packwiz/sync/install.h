@@ -72,13 +72,11 @@ Manifest last_installation(const InstallPlace&, const OnInstalled&, const std::s
 void keep_installed(const std::vector<const ManagedMod*>& mods, const std::vector<Planned>& plan, const Manifest& old,
                     const InstallPlace&, Manifest& record, const std::stop_token&);
 
-// Whether so much is gone at once that it may be there soon: a few may be gone for good.
-bool lacks_most(std::size_t missing, std::size_t mods);
-
 // Installs the plan over the `old` record and answers the new one. That begins as `record`: what it names already is
-// left alone. Of two files with one path the later counts. Throws base::Cancelled, NetworkError when files are missing
-// that may come back, and Error when the disk refuses what arrives; nothing has changed then, and what has arrived is
-// kept for the next time. Also throws IoError. Needs the installation_turn.
+// left alone, and what has failed already is what the pack's source lacks. Of two files with one path the later counts.
+// Throws base::Cancelled, NetworkError when files are missing that may come back, and Error when the disk refuses what
+// arrives; nothing has changed then, and what has arrived is kept for the next time. Also throws IoError. Needs the
+// installation_turn.
 Manifest install(const Installation&, const std::vector<Planned>& plan, const Manifest& old, Manifest record,
                  const OnSyncProgress&, const std::stop_token&);
 

@@ -142,6 +142,24 @@ TEST_CASE_FIXTURE(LatePack, "an update waits while most of its mods are not ther
     CHECK(sync().failed.size() == 2);
 }
 
+TEST_CASE_FIXTURE(LatePack, "a pack waits while its host has documents of two versions, or an empty index") {
+    publish("1");
+    sync();
+    const Tree before = tree(game);
+    const auto old = pack.documents("1");
+    for (const std::string path : {"pack.toml", "index.toml", "mods/lamps.pw.toml", ""}) {
+        publish("2");
+        server.serve("/pack/" + (path.empty() ? "index.toml" : path), {.body = path.empty() ? "" : old.at(path)});
+        CHECK(refusal().first == "busy");
+        CHECK(tree(game) == before);
+    }
+    options.game_dir = folder.path() / "other";
+    options.manifest_path = folder.path() / "other.json";
+    CHECK(refusal().first == "busy");
+    publish("2");
+    CHECK(sync().mods.size() == 3);
+}
+
 TEST_CASE_FIXTURE(LatePack, "a player without a CurseForge key reads that it wants one") {
     base::use_services(server.services());
     const auto add = [&](const std::string& name, int file) {

@@ -34,6 +34,12 @@ bool same_texts(const std::set<std::string>& chosen, const std::vector<std::stri
            std::ranges::all_of(installed, [&](const std::string& text) { return chosen.contains(text); });
 }
 
+// Whether a document of a pack is the one that another names, be it with other line ends.
+bool is_as_named(const std::string& text, const std::string& hash, const std::string& format) {
+    return hash.empty() || !is_checked(format) || same_digest(hash, hex_digest(format, text)) ||
+           as_written(text, format, hash);
+}
+
 // A text, or why there is none.
 struct Fetched {
     std::optional<std::string> text;
@@ -100,13 +106,16 @@ public:
         }
 
         fetch_metafiles();
-        // Its author may still be uploading them: the game would have moved on, and its mods not.
-        if (old.is_playable() && lacks_most(missing_.size(), missing_.size() + metafiles_.size()))
-            throw NetworkError("the pack's server lacks most of its files", "busy");
         record_.pack_version = pack_.version;
         record_.shared_copy = options_.shared_copy;
         record_.set_versions(pack_.versions);
         record_.complete = std::ranges::all_of(metafiles_, [](const auto& entry) { return entry.second.is_right; });
+        // Hosts cache each document for some minutes: the game of one version would meet the mods of another. And an
+        // empty answer reads as an index that lists nothing.
+        const bool has_its_index = is_as_named(index_text, pack_.index.hash, pack_.index.hash_format);
+        const bool has_its_mods = record_.complete || old.minecraft_version == pack_.versions.minecraft;
+        if (old.is_playable() ? !(has_its_index && has_its_mods) : !has_its_index && index_.files.empty())
+            throw NetworkError("the pack's server still has files of another version", "busy");
         const std::vector<Planned> plan = make_plan(old);
         do_without_missing(plan, old);
 
@@ -209,9 +218,7 @@ private:
         const std::string& format = index_.hash_format_of(entry);
         const std::string digest = hex_digest(format, *text);
         if (must_be_signed() && !same_digest(entry.hash, digest)) throw HashMismatch(entry.file, entry.hash, digest);
-        const bool is_right = entry.hash.empty() || !is_checked(format) || same_digest(entry.hash, digest) ||
-                              as_written(*text, format, entry.hash);
-        return Listed{model::read_metafile(*text, entry.file), is_right};
+        return Listed{model::read_metafile(*text, entry.file), is_as_named(*text, entry.hash, format)};
     }
 
     unsup::Resolution resolve_flavors() const {
