@@ -85,6 +85,8 @@ private:
         if (status == 304 && has_copy_) return;
         if (!head_.ok())
             return fail("the server answered " + http::reason(status), status == 408 || status == 429 || status >= 500);
+        if (!entry.sha1 && head_.header("content-type").value_or("").starts_with("text/html"))
+            throw http::Error("a web page came in its place", "web-page");  // nothing else would tell
         if (entry.size && file_.size() != *entry.size)
             return fail(fmt::format("it has {} bytes instead of {}", file_.size(), *entry.size), true);
         auto [sha1, file] = file_.finish();

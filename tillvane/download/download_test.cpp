@@ -112,6 +112,15 @@ TEST_CASE_FIXTURE(Fixture, "what cannot be had whole leaves the old file and tel
     }
 }
 
+TEST_CASE_FIXTURE(Fixture, "a web page is not kept as a file whose digest nobody knows") {
+    server.serve("/library", {.body = "<html>", .type = "text/html; charset=utf-8"});
+    batch.push(server.url("/library"), folder.path() / "library").pause = std::chrono::milliseconds(1);
+    const auto errors = download();
+    REQUIRE(errors.size() == 1);
+    CHECK(errors[0].code == "web-page");
+    CHECK(file_count() == 0);
+}
+
 TEST_CASE_FIXTURE(Fixture, "a passing failure is made up for, a lasting one ends the batch") {
     server.serve_in_turn("/file", {{.body = "text", .cut_at = 2}, {.status = 500}, {.body = "text"}});
     batch.push(server.url("/file"), folder.path() / "file");
