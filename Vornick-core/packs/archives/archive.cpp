@@ -66,4 +66,8 @@ PackContents read_pack(packwiz::Source source, const PackArchive& archive, packw
                                                  : read_modrinth_pack(archive, provider, choice, on_wanted);
 }
 
+packwiz::model::Versions read_pack_versions(packwiz::Source source, const PackArchive& archive) {
+    return source == packwiz::Source::curseforge ? curseforge_pack_versions(archive) : modrinth_pack_versions(archive);
+}
+
 }  // namespace Vornick_core

@@ -2,9 +2,9 @@
 // files that come along.
 #pragma once
 
-#include "Vornick-core/launch/loader.h"
 #include "Vornick-core/packs/archives/parts.h"
 #include "base/file.h"
+#include "packwiz/format/pack.h"
 #include "packwiz/providers/provider.h"
 #include "packwiz/source.h"
 #include "packwiz/sync/install.h"
@@ -55,10 +55,8 @@ struct WantedFile {
 void check_number_of_files(std::size_t);
 
 struct PackContents {
-    std::string name;  // may be empty
-    std::string minecraft_version;
-    LoaderKind loader = LoaderKind::vanilla;
-    std::optional<std::string> loader_version;
+    std::string name;                   // may be empty
+    packwiz::model::Versions versions;  // of the game and its loader
 
     std::vector<WantedFile> files;
     std::vector<packwiz::ManagedMod> unavailable;  // what the provider does not know, as far as the index tells
@@ -77,6 +75,11 @@ PackContents read_curseforge_pack(const PackArchive&, packwiz::Provider&, const 
 
 PackContents read_pack(packwiz::Source, const PackArchive&, packwiz::Provider&, const packwiz::PartChoice&,
                        const OnWanted&);
+
+// The versions alone, which the index tells without anybody's help. Throws ModpackError.
+packwiz::model::Versions modrinth_pack_versions(const PackArchive&);
+packwiz::model::Versions curseforge_pack_versions(const PackArchive&);
+packwiz::model::Versions read_pack_versions(packwiz::Source, const PackArchive&);
 
 // What the user can choose from, and what they must download by hand.
 Preflight inspect_modrinth_pack(const PackArchive&);

@@ -3,6 +3,7 @@
 #include "Vornick-core/content/places.h"
 #include "Vornick-core/error.h"
 #include "Vornick-core/packs/archives/archive.h"
+#include "Vornick-core/packs/packwiz/pack.h"
 #include "base/json.h"
 #include "base/names.h"
 #include "base/text.h"
@@ -85,13 +86,14 @@ CfManifest read_manifest(const PackArchive& archive) {
     } catch (const json::Error& error) { throw ModpackError("parse manifest.json: " + std::string(error.what())); }
 }
 
-void read_loader(const std::vector<CfLoader>& loaders, PackContents& pack) {
-    if (loaders.empty()) return;
+packwiz::model::Versions versions_of(const CfMinecraft& minecraft) {
+    const std::vector<CfLoader>& loaders = minecraft.mod_loaders;
+    if (loaders.empty()) return pack_versions(minecraft.version, LoaderKind::vanilla, {});
     const auto primary = std::ranges::find(loaders, true, &CfLoader::primary);
     const std::string& id = (primary == loaders.end() ? loaders.front() : *primary).id;
     const std::size_t dash = id.find('-');
-    pack.loader = parse_loader_kind(id.substr(0, dash));
-    if (dash != id.npos) pack.loader_version = id.substr(dash + 1);
+    const auto version = dash == id.npos ? std::nullopt : std::optional(id.substr(dash + 1));
+    return pack_versions(minecraft.version, parse_loader_kind(id.substr(0, dash)), version);
 }
 
 // What CurseForge knows of files, each with its project.
@@ -138,13 +140,16 @@ packwiz::ManagedMod content_of(const CfFile& file, const std::string& folder, co
 
 }  // namespace
 
+packwiz::model::Versions curseforge_pack_versions(const PackArchive& archive) {
+    return versions_of(read_manifest(archive).minecraft);
+}
+
 PackContents read_curseforge_pack(const PackArchive& archive, packwiz::Provider& provider,
                                   const packwiz::PartChoice& choice, const OnWanted& on_wanted) {
     CfManifest manifest = read_manifest(archive);
     PackContents pack{.name = std::move(manifest.name),
-                      .minecraft_version = std::move(manifest.minecraft.version),
+                      .versions = versions_of(manifest.minecraft),
                       .overrides = {archive.folder() + manifest.overrides.value_or("overrides")}};
-    read_loader(manifest.minecraft.mod_loaders, pack);
 
     std::vector<packwiz::Part> parts;
     for (const CfFile& file : manifest.files)

@@ -55,7 +55,7 @@ public:
                         .complete = pack.unavailable.empty() && !pack.guesses_folders,
                         .optional = std::move(pack.optional),
                         .choices = std::move(pack.choices)};
-        record.set_versions(pack_versions(pack.minecraft_version, pack.loader, pack.loader_version));
+        record.set_versions(pack.versions);
         check_loader_starts(record.versions(), [&] {
             return fs::exists(place_.game_folder / "lib") ||
                    std::ranges::any_of(overrides.plan(),

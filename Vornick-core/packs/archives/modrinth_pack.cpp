@@ -2,6 +2,7 @@
 
 #include "Vornick-core/error.h"
 #include "Vornick-core/packs/archives/archive.h"
+#include "Vornick-core/packs/packwiz/pack.h"
 #include "base/json.h"
 #include "packwiz/format/address.h"
 
@@ -87,6 +88,17 @@ Index read_index(const PackArchive& archive) {
     }
 }
 
+packwiz::model::Versions versions_of(const Index& index) {
+    const auto version = [&](const char* name) -> std::optional<std::string> {
+        const auto found = index.dependencies.find(name);
+        return found == index.dependencies.end() ? std::nullopt : std::optional(found->second);
+    };
+    const std::string minecraft = version("minecraft").value_or("");
+    for (const auto& [name, kind] : loaders)
+        if (const auto loader = version(name)) return pack_versions(minecraft, kind, loader);
+    return pack_versions(minecraft, LoaderKind::vanilla, {});
+}
+
 std::string side_of(const Env& env) {
     const bool client = env.client != "unsupported", server = env.server != "unsupported";
     if (client == server) return "both";
@@ -126,19 +138,14 @@ WantedFile wanted(IndexFile file, const packwiz::VersionRef* version) {
 
 }  // namespace
 
+packwiz::model::Versions modrinth_pack_versions(const PackArchive& archive) { return versions_of(read_index(archive)); }
+
 PackContents read_modrinth_pack(const PackArchive& archive, packwiz::Provider& provider,
                                 const packwiz::PartChoice& choice, const OnWanted& on_wanted) {
     Index index = read_index(archive);
     PackContents pack{.name = std::move(index.name),
+                      .versions = versions_of(index),
                       .overrides = {archive.folder() + "overrides", archive.folder() + "client-overrides"}};
-    if (const auto game = index.dependencies.find("minecraft"); game != index.dependencies.end())
-        pack.minecraft_version = game->second;
-    for (const auto& [name, kind] : loaders)
-        if (const auto loader = index.dependencies.find(name); loader != index.dependencies.end()) {
-            pack.loader = kind;
-            pack.loader_version = loader->second;
-            break;
-        }
 
     for (const IndexFile& file : index.files)
         if (file.is_for_players() && !file.is_optional()) on_wanted(wanted(file, nullptr));

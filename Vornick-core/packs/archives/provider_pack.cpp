@@ -5,6 +5,7 @@
 #include "Vornick-core/packs/archives/archive.h"
 #include "Vornick-core/packs/image_cache.h"
 #include "Vornick-core/packs/installed_pack.h"
+#include "Vornick-core/packs/packwiz/pack.h"
 #include "base/cancelled.h"
 #include "base/stop_scope.h"
 #include "base/text.h"
@@ -12,6 +13,7 @@
 
 #include <chrono>
 #include <future>
+#include <tuple>
 #include <utility>
 
 namespace Vornick_core {
@@ -100,7 +102,10 @@ Instance install_new(Launcher& launcher, Instance instance, ArchiveToInstall arc
                      const std::optional<fs::path>& icon, const OnCreated& on_created,
                      const packwiz::OnSyncProgress& on_progress, const std::stop_token& stop,
                      const std::stop_token& quitting) {
-    instance.minecraft_version = "1.21.1";  // until the pack has said which
+    // Content that is chosen before the pack has arrived has to fit it.
+    const auto versions = read_pack_versions(archive.source, {archive.file, archive.source});
+    instance.minecraft_version = minecraft_of(versions);
+    std::tie(instance.loader, instance.loader_version) = loader_from_pack(versions);
     if (!instance.icon) instance.icon = "builtin:box";
     instance.pinned_settings = {"open_settings"};
     instance.optional_mods = archive.optional;

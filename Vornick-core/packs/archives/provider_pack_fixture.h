@@ -28,6 +28,7 @@ struct Packs {
     base::PrivateFolder folder{fs::exists("/dev/shm") ? "/dev/shm" : fs::temp_directory_path()};  // quick to flush
     Launcher launcher{folder.path() / "data"};
     std::vector<std::string> reports;
+    Instance created;  // the last one, before its pack had arrived
 
     Packs() {
         base::use_services(server.services());
@@ -53,7 +54,7 @@ struct Packs {
         return [this](const packwiz::SyncProgress& report) { reports.push_back(report.message); };
     }
     Instance install(const PackVersion& pack, const PackChoices& choices = {}) {
-        return install_modpack(launcher, pack, choices, [](const Instance&) {}, progress(), {});
+        return install_modpack(launcher, pack, choices, [&](const Instance& now) { created = now; }, progress(), {});
     }
     void update(const std::string& id, const std::optional<std::string>& version = {}) {
         update_modpack(launcher, id, version, {}, progress(), {});

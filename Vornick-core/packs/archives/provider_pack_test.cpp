@@ -46,9 +46,11 @@ TEST_CASE_FIXTURE(Packs, "a pack of either provider becomes an instance") {
         server.forget_requests();
         const Instance instance = install(pack, choices);
         CHECK(instance.name == (curseforge ? "Quiet Valley (2)" : "Quiet Valley"));
-        CHECK(instance.minecraft_version == "1.20.1");
-        CHECK(instance.loader == LoaderKind::fabric);
-        CHECK(instance.loader_version == LoaderVersion(ExactLoader{"0.16.9"}));
+        for (const Instance& one : {created, instance}) {  // content may be added before the pack is there
+            CHECK(one.minecraft_version == "1.20.1");
+            CHECK(one.loader == LoaderKind::fabric);
+            CHECK(one.loader_version == LoaderVersion(ExactLoader{"0.16.9"}));
+        }
         CHECK(tree(instance.id) == Tree{{"mods/lamps.jar", "lamps.jar"},
                                         {"mods/rain.jar", "rain.jar"},
                                         {"mods/kept.jar", "kept.jar"},

@@ -16,7 +16,6 @@ import { ColumnEdge, useColumnWidth } from './columnWidth'
 import { LaunchBlock } from './LaunchBlock'
 import { PackNotice } from './PackNotice'
 import { playTime } from './playTime'
-import { packWork } from './packState'
 import type { PlayViewProps } from './props'
 import { SharedChip, ShareNotice } from './sharing'
 import { SideColumn } from './SideColumn'
@@ -62,22 +61,18 @@ const packKinds: Record<Instance['pack']['kind'], TextKey> = {
 }
 
 function Facts(props: PlayViewProps) {
-  const { instance, settings, overrideAccount, packStatus, busy } = props
+  const { instance, settings, overrideAccount, packStatus } = props
   const t = useTranslate()
   const { loader, minecraft_version, account_override, auto_join, last_played, playtime_seconds } = instance
   const version = usePackVersion(instance, packStatus)
   const time = playTime(playtime_seconds, settings.playtime_in_hours)
-  // An archive tells its game version only once it is installed.
-  const isKnown = instance.pack.kind === 'packwiz' || (packStatus ? packWork(instance, packStatus) !== 'install' : !busy)
   const date = last_played && new Date(last_played).toLocaleDateString(undefined, { dateStyle: 'medium' })
   return (
     <ul className="flex flex-wrap gap-1.5">
       <Fact icon={Package}>{t(instance.featured ? 'play.featuredPack' : packKinds[instance.pack.kind])}</Fact>
-      {isKnown && (
-        <Fact icon={Layers}>
-          {loaderLabel(loader)} {minecraft_version}
-        </Fact>
-      )}
+      <Fact icon={Layers}>
+        {loaderLabel(loader)} {minecraft_version}
+      </Fact>
       {account_override && <Fact icon={User}>{overrideAccount ?? t('play.accountMissing')}</Fact>}
       {auto_join && <AutoJoin instanceId={instance.id} target={auto_join} />}
       {settings.show_playtime && (
