@@ -7,6 +7,7 @@ import { Button } from '../../ui/Button'
 import { FormField } from '../../ui/fields'
 import { SelectMenu } from '../../ui/SelectMenu'
 import { Warning } from '../../ui/Warning'
+import { loaderNamed } from './loaders'
 
 /** Whether the chosen combination can be installed. */
 export type VersionStatus = 'ok' | 'checking' | 'error' | 'unavailable'
@@ -128,7 +129,7 @@ export function VersionPicker({ loader, mc, setMc, loaderVersion, setLoaderVersi
             <Warning>
               {ended
                 ? t('page.error.loaderEnded')
-                : t('versionPicker.loaderUnavailable', { loader: loader[0]!.toUpperCase() + loader.slice(1), mc })}
+                : t('versionPicker.loaderUnavailable', { loader: loaderNamed(loader), mc })}
             </Warning>
           )}
         </FormField>
