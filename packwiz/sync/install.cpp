@@ -209,11 +209,18 @@ private:
                            tells_why ? code : "download");
     }
 
-    // Whether the installed version is played without the file as well.
+    // Whether the installed version is played without the file as well, whatever it is called there.
     bool was_missing(std::size_t i) const {
         const std::string& path = plan_[i].path;
-        return std::ranges::count(old_.failed, path) ||
-               (old_.files.contains(path) && !fs::exists(to_.place.game_folder / arrivals_[i].location));
+        const std::optional<ManagedMod>& content = plan_[i].content;
+        if (std::ranges::count(old_.failed, path)) return true;
+        if (old_.files.contains(path)) return !fs::exists(to_.place.game_folder / arrivals_[i].location);
+        std::vector<const ManagedMod*> installed, missing;
+        for (const ManagedMod& mod : old_.mods) (old_.files.contains(mod.path) ? installed : missing).push_back(&mod);
+        const auto is_among = [&](const std::vector<const ManagedMod*>& mods) {
+            return content && predecessors(std::vector{&*content}, mods, {}).front();
+        };
+        return is_among(missing) && !is_among(installed);
     }
 
     // Puts them on record. `tells_time`: whether it counts how long they have failed.

@@ -95,7 +95,15 @@ TEST_CASE_FIXTURE(LatePack, "what has failed for a day counts as gone, until it 
     CHECK(manifest.failed == std::vector<std::string>{"mods/lamps-1.jar"});
     CHECK(sync().failed.size() == 1);  // without another day
 
-    server.serve("/jars/lamps-1.jar", {.body = jar + "1"});
+    publish("2");
+    server.serve("/jars/lamps-2.jar", {.status = 503});
+    CHECK(refusal().first == "busy");
+    let_pass(std::chrono::hours(24));
+    manifest = sync();
+    CHECK(manifest.pack_version == "2");
+    CHECK(manifest.failed == std::vector<std::string>{"mods/lamps-2.jar"});
+
+    publish("2");
     CHECK(sync().complete);
     CHECK(!fs::exists(folder.path() / "late_files.json"));
 }
