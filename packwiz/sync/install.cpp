@@ -1,7 +1,6 @@
 #include "packwiz/sync/install.h"
 
 #include "base/cancelled.h"
-#include "base/record_file.h"
 #include "base/text.h"
 #include "packwiz/error.h"
 #include "packwiz/format/address.h"
@@ -15,7 +14,6 @@
 #include "packwiz/sync/successors.h"
 
 #include <algorithm>
-#include <chrono>
 #include <ranges>
 #include <utility>
 
@@ -51,9 +49,6 @@ struct Failure {
 };
 
 using Failures = std::map<std::size_t, Failure>;  // by positions in the plan
-
-// What has failed for so long, while most of the pack arrived, will not come any more.
-constexpr std::chrono::hours patience(24);
 
 // The last installation's record. It forgets that mods were off where the player has chosen them anew.
 Manifest as_chosen(Manifest old, const Manifest& record) {
@@ -223,24 +218,13 @@ private:
         return is_among(missing) && !is_among(installed);
     }
 
-    // Puts them on record. `tells_time`: whether it counts how long they have failed.
+    // `tells_time`: whether this attempt counts for how long they have failed.
     bool are_given_up(const std::vector<std::size_t>& late, bool tells_time) const {
-        const bool takes_nothing =
-            !old_.is_playable() || std::ranges::all_of(late, [this](std::size_t i) { return was_missing(i); });
-        return base::change_record<LateFiles>(to_.place.late_files(), [&](LateFiles& record) {
-            const base::Instant now = base::now();
-            bool is_long_ago = tells_time && takes_nothing;
-            LateFiles still;
-            for (const std::size_t i : late) {
-                const auto known = record.find(plan_[i].url);
-                std::optional<base::Instant> since = known == record.end() ? std::nullopt : known->second.since;
-                if (!since && tells_time) since = now;
-                is_long_ago &= since && now - *since >= patience;
-                still[plan_[i].url] = {plan_[i].path, failures_.at(i).reason, since};
-            }
-            record = std::move(still);
-            return is_long_ago;
-        });
+        LateFiles files;
+        for (const std::size_t i : late) files[plan_[i].url] = {plan_[i].path, failures_.at(i).reason};
+        const bool is_long_ago = has_waited_long(to_.place.late_files(), std::move(files), tells_time);
+        return is_long_ago &&
+               (!old_.is_playable() || std::ranges::all_of(late, [this](std::size_t i) { return was_missing(i); }));
     }
 
     // Of installations that were killed while they still wrote beside the files' places.

@@ -2,6 +2,7 @@
 // after a successful one, but for files that have been given up.
 #pragma once
 
+#include "base/file.h"
 #include "base/json.h"
 
 #include <map>
@@ -17,5 +18,9 @@ struct LateFile {
     static json::Fields json_fields();
 };
 using LateFiles = std::map<std::string, LateFile>;  // by their addresses
+
+// Puts these on record, and answers whether all of them have failed for a day. `tells_time`: whether this attempt
+// counts.
+bool has_waited_long(const base::fs::path& record, LateFiles, bool tells_time);
 
 }  // namespace packwiz

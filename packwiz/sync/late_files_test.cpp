@@ -161,6 +161,15 @@ TEST_CASE_FIXTURE(LatePack, "a pack waits while its host has documents of two ve
         CHECK(refusal().first == "busy");
         CHECK(tree(game) == before);
     }
+    // Some authors leave it so.
+    publish("2");
+    server.serve("/pack/pack.toml", {.body = old.at("pack.toml") + "# edited"});
+    CHECK(refusal().first == "busy");
+    let_pass(std::chrono::hours(24));
+    CHECK(sync().mods.size() == 3);
+    CHECK(tree(game) != before);
+
+    server.serve("/pack/index.toml", {.body = ""});
     options.game_dir = folder.path() / "other";
     options.manifest_path = folder.path() / "other.json";
     CHECK(refusal().first == "busy");

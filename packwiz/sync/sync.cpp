@@ -9,6 +9,7 @@
 #include "packwiz/sync/fetch.h"
 #include "packwiz/sync/install.h"
 #include "packwiz/sync/installer.h"
+#include "packwiz/sync/late_files.h"
 #include "packwiz/sync/pack_files.h"
 #include "packwiz/sync/parts.h"
 #include "packwiz/unsup/signing.h"
@@ -110,12 +111,7 @@ public:
         record_.shared_copy = options_.shared_copy;
         record_.set_versions(pack_.versions);
         record_.complete = std::ranges::all_of(metafiles_, [](const auto& entry) { return entry.second.is_right; });
-        // Hosts cache each document for some minutes: the game of one version would meet the mods of another. And an
-        // empty answer reads as an index that lists nothing.
-        const bool has_its_index = is_as_named(index_text, pack_.index.hash, pack_.index.hash_format);
-        const bool has_its_mods = record_.complete || old.minecraft_version == pack_.versions.minecraft;
-        if (old.is_playable() ? !(has_its_index && has_its_mods) : !has_its_index && index_.files.empty())
-            throw NetworkError("the pack's server still has files of another version", "busy");
+        check_documents(old, url, index_text);
         const std::vector<Planned> plan = make_plan(old);
         do_without_missing(plan, old);
 
@@ -219,6 +215,19 @@ private:
         const std::string digest = hex_digest(format, *text);
         if (must_be_signed() && !same_digest(entry.hash, digest)) throw HashMismatch(entry.file, entry.hash, digest);
         return Listed{model::read_metafile(*text, entry.file), is_as_named(*text, entry.hash, format)};
+    }
+
+    // Hosts cache each document for some minutes: the game of one version would meet the mods of another. And an empty
+    // answer reads as an index that lists nothing. What stays so for a day is as its author left it.
+    void check_documents(const Manifest& old, const std::string& index_url, const std::string& index_text) const {
+        const bool has_its_index = is_as_named(index_text, pack_.index.hash, pack_.index.hash_format);
+        const std::string reason = "the pack's server still has files of another version";
+        if (!has_its_index && index_.files.empty()) throw NetworkError(reason, "busy");
+        const bool has_its_mods = record_.complete || old.minecraft_version == record_.minecraft_version;
+        const bool moves_on = old.index_hash != record_.index_hash || old.versions() != record_.versions();
+        if ((has_its_index && has_its_mods) || !old.is_playable() || !moves_on) return;
+        if (!has_waited_long(place_.late_files(), {{index_url, {pack_.index.file, reason}}}, true))
+            throw NetworkError(reason, "busy");
     }
 
     unsup::Resolution resolve_flavors() const {
