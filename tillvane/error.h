@@ -62,6 +62,7 @@ struct LibraryNotFound : Error {
     std::string name;  // its coordinate
 };
 
+// Its code is that of the error that is being handled, which kept another Java away.
 struct JavaNotFound : Error {
     explicit JavaNotFound(unsigned major);
 };

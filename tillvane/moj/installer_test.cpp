@@ -236,8 +236,18 @@ TEST_CASE_FIXTURE(InstallFixture, "without a runtime of the game's makers an ins
     services.publish_version(document);
     fs::remove_all(folder.path() / "shared/versions");
     CHECK(error("1.20.1") == "Base(JavaNotFound { major: 99 })");
+    const auto code = [&](moj::Installer wanted) {
+        try {
+            install(wanted);
+        } catch (const JavaNotFound& error) { return error.code(); }
+        return std::string_view();
+    };
+    server.serve("/mojang-meta/v1/*", {.status = 0});
+    CHECK(code(installer("1.20.1")) == "unreachable");
 
     moj::Installer wanted = installer("1.20.1");
+    wanted.java = moj::SystemJava();
+    CHECK(code(wanted) == "no-java");
     wanted.java = fs::path("/my/java");
     CHECK(install(wanted).java == "/my/java");
     wanted.java = [](std::uint32_t major) { return fs::path("/java/" + std::to_string(major)); };

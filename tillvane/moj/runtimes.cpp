@@ -58,9 +58,7 @@ std::optional<Runtime> find_runtime(const std::string& component, const fs::path
         } catch (const DamagedDocument&) {}
         return false;
     };
-    try {
-        if (!read() && !(fetch_manifest(component, file, stop) && read())) return std::nullopt;
-    } catch (const Error&) { return std::nullopt; }
+    if (!read() && !(fetch_manifest(component, file, stop) && read())) return std::nullopt;
 
     check_links(out.manifest);
     for (const auto& [name, entry] : out.manifest.files) {

@@ -20,7 +20,7 @@ struct Runtime {
 };
 
 // Adds what is missing to the batch. A runtime that is complete needs no network.
-// Nothing when none is offered for this system or the offer cannot be had.
+// Nothing when none is offered for this system. Throws where the offer cannot be had.
 std::optional<Runtime> find_runtime(const std::string& component, const std::filesystem::path& runtimes,
                                     download::Batch& missing, std::stop_token);
 
