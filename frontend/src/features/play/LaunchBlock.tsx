@@ -1,5 +1,5 @@
 import { LogIn, Play, Settings2, Square } from 'lucide-react'
-import { useState } from 'react'
+import { useState, type MouseEvent } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { TextKey } from '../../i18n/translate'
 import type { LaunchProgress, LaunchStage } from '../../native/records'
@@ -92,6 +92,11 @@ function MainButton(props: PlayViewProps) {
   const [offersStop, setOffersStop] = useState(false)
   const point = () => setOffersStop(running)
   const leave = () => setOffersStop(false)
+  /** Who has pressed PLAY again and again still clicks when the game has begun, and does not mean to end it. */
+  const press = ({ detail }: MouseEvent) => {
+    if (offersStop) onStop()
+    else if (detail === 0) point() // a key's
+  }
   return (
     <span onPointerMove={point} onPointerLeave={leave} onFocus={point} onBlur={leave}>
       {running ? (
@@ -101,7 +106,7 @@ function MainButton(props: PlayViewProps) {
           icon={
             offersStop ? <Square fill="currentColor" /> : stopping ? <Spinner /> : <span className="size-2.5 animate-pulse rounded-full bg-current" />
           }
-          onClick={onStop}
+          onClick={press}
         >
           {t(stopping ? (offersStop ? 'play.endGame' : 'sidebar.stopping') : offersStop ? 'play.stopGame' : 'sidebar.gameRunning')}
         </Button>

@@ -2,7 +2,7 @@ import { act } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { instance, settings } from '../../../dev/fixtures'
 import { stubNative } from '../../../dev/stubNative'
-import { enter, press, showPage } from '../../../dev/testPage'
+import { control, enter, press, showPage } from '../../../dev/testPage'
 import type { Instance, ModpackStatus } from '../../native/records'
 import { failureSummary } from './packState'
 import { PlayView } from './PlayView'
@@ -122,11 +122,15 @@ test('a launch can be cancelled, a running game stopped', async () => {
   await press('Cancel download')
   expect(actions.onCancel).toHaveBeenCalled()
   await open({}, { running: true })
+  await act(async () => control('Game running').dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 })))
+  expect(actions.onStop).not.toHaveBeenCalled() // the last of many clicks on PLAY
   await press('Game running')
+  await press('Stop game')
   expect(actions.onStop).toHaveBeenCalledTimes(1)
   await open({}, { running: true, stopping: true })
   expect(document.body.textContent).toContain('Press again to end it at once')
   await press('Stopping…')
+  await press('End at once')
   expect(actions.onStop).toHaveBeenCalledTimes(2)
 })
 
