@@ -3,6 +3,7 @@
 #include "Vornick-core/error.h"
 #include "Vornick-core/export/archive_files.h"
 #include "Vornick-core/export/export_file.h"
+#include "Vornick-core/export/pack_choice.h"
 #include "base/text.h"
 
 #include <algorithm>
@@ -73,15 +74,20 @@ fs::path export_pack(const Launcher& launcher, PackRequest request, const std::o
 
 ConfiguredExport configured_export(const Launcher& launcher, const std::string& instance_id,
                                    const std::string& config_id) {
-    std::vector<ExportConfig> configs = export_configs(launcher.paths, instance_id);
-    const auto config = std::ranges::find(configs, config_id, &ExportConfig::id);
-    if (config == configs.end()) throw ModpackError("export config '" + config_id + "' not found");
+    const auto find = [&] {
+        for (ExportConfig& config : export_configs(launcher.paths, instance_id))
+            if (config.id == config_id) return std::move(config);
+        throw ModpackError("export config '" + config_id + "' not found");
+    };
+    find();
+    offered_files(launcher, instance_id);  // which tells the setup what its files are called by now
+    ExportConfig config = find();
     return {{.instance_id = instance_id,
-             .format = config->format,
-             .selection = std::move(config->selection),
-             .meta = ExportMeta{.name = config->pack_name, .author = config->author, .version = config->version},
-             .unsup = config->unsup},
-            config->sign ? std::optional(Signing{config->sign_format}) : std::nullopt};
+             .format = config.format,
+             .selection = std::move(config.selection),
+             .meta = ExportMeta{.name = config.pack_name, .author = config.author, .version = config.version},
+             .unsup = config.unsup},
+            config.sign ? std::optional(Signing{config.sign_format}) : std::nullopt};
 }
 
 }  // namespace Vornick_core

@@ -106,10 +106,10 @@ Offer look_for(const Launcher& launcher, const std::string& instance_id, const E
 }  // namespace
 
 ExportTree export_tree(const Launcher& launcher, const std::string& instance_id, const std::string& config_id) {
-    if (auto saved = saved_setup(launcher, instance_id, config_id))
-        return change_setup(launcher, instance_id, std::move(*saved), {});
     ExportConfig first = first_setup(launcher, instance_id, config_id);
     Offer offer = look_for(launcher, instance_id, first, {});
+    if (auto saved = saved_setup(launcher, instance_id, config_id))  // as the look has left it
+        return tree_of(launcher, instance_id, std::move(offer), *std::move(saved));
     apply({}, offer, first);
     return tree_of(launcher, instance_id, std::move(offer), std::move(first));
 }

@@ -19,6 +19,8 @@ bool is_usual(const std::string& name) {
     return std::ranges::find(usual_folders, packwiz::top_dir(name)) != std::end(usual_folders);
 }
 
+bool is_kept(const KnownFile& file) { return file.left_out || file.in_doubt; }
+
 // For good, whatever else the selection takes.
 void name_file(SelectionLists& lists, const OfferedFile& file) {
     (file.has_provider() ? lists.mods : lists.files).add(file.name);
@@ -151,7 +153,7 @@ PackPart PackChoice::part(const OfferedFile& file) const {
 
 bool Offer::is_private(const OfferedFile& file) const {
     const auto record = known.find(file.name);
-    return record != known.end() && (record->second.left_out || record->second.in_doubt);
+    return record != known.end() && is_kept(record->second);
 }
 
 PackChoice Offer::choice(ExportSelection selection) const {
@@ -182,15 +184,22 @@ Offer offered_files(const Launcher& launcher, const std::string& instance_id, co
         look_again(out.known, seen, [&](const std::string& name) {
             return fs::exists(game_folder / name) || fs::exists(game_folder / packwiz::when_off(name));
         });
-        for (const auto& [name, file] : before)
-            if (const auto now = out.known.find(name); now != out.known.end() && !file.in_doubt && now->second.in_doubt)
-                out.replaced.insert(name);
+        PathSet renamed;  // private files, to names that setups may have from before
+        for (const auto& [name, file] : out.known) {
+            const auto old = before.find(name);
+            if (old == before.end() && is_kept(file)) renamed.insert(name);
+            if (old != before.end() && is_kept(file) && !is_kept(old->second)) out.replaced.insert(name);
+        }
         if (is_damaged)  // nobody knows what was private
             for (auto& [name, file] : out.known) file.in_doubt = true;
         if (is_damaged || out.known != before) write_known(launcher, instance_id, before, out.known);
         if (saved.empty()) return out;
         Configs configs = saved;
-        for (ExportConfig& config : configs) config.selection = out.choice(config.selection).selection();
+        for (ExportConfig& config : configs) {
+            for (auto* list : {&config.selection.mods, &config.selection.files})
+                std::erase_if(*list, [&](const std::string& name) { return renamed.contains(name); });
+            config.selection = out.choice(config.selection).selection();
+        }
         if (is_first) {  // older launchers left it to the choices
             const std::string shared = shared_setup(launcher.instances.get(instance_id));
             before = out.known;
@@ -237,8 +246,11 @@ ExportSelection Offer::changed(ExportSelection shown, const std::vector<std::str
     const PackChoice choice = this->choice(std::move(shown));
     ExportSelection out = choice.selection();
     SelectionLists lists(out);
-    PathSet off;
-    for (const std::string& path : unticked) off.emplace(packwiz::when_on(path));
+    ExportSelection declined;
+    for (const std::string& path : unticked) declined.known_mods.emplace_back(packwiz::when_on(path));
+    // They may have other names since the player looked.
+    declined = with_present_names(std::move(declined), files, known);
+    const PathSet off(declined.known_mods.begin(), declined.known_mods.end());
     for (const OfferedFile& file : files) {
         const PackPart part = choice.part(file);
         if (part == PackPart::left_out || off.contains(file.name)) lists.known_mods.add(file.name);

@@ -1,5 +1,6 @@
 #include "Vornick-core/export/pack_choice.h"
 
+#include "Vornick-core/export/export.h"
 #include "Vornick-core/export/export_fixture.h"
 
 #include <doctest/doctest.h>
@@ -224,6 +225,31 @@ TEST_CASE_FIXTURE(Choices, "what is ticked again stays in the pack under its nex
     CHECK(shared() == "mods/kit1.3.jar");
     rename("mods/kit1.3.jar", "mods/kit1.4.jar");
     CHECK(shared() == "mods/kit1.4.jar");
+}
+
+TEST_CASE_FIXTURE(Choices, "what is unticked stays out of the pack, whatever it was or will be called") {
+    const auto choose = [&](const std::vector<std::string>& ticked, const std::vector<std::string>& unticked) {
+        change_saved_setup(launcher, "a", "share", {ticked, unticked});
+    };
+    const auto shared = [&] { return pack(configured_export(launcher, "a", "share").request.selection); };
+    for (const auto& [first, second] :
+         {std::pair("mods/kit1.2.jar", "mods/kit1.3.jar"), {"kubejs/a.js", "kubejs/b.js"}}) {
+        CAPTURE(first);
+        write("a", first, std::string("one of ") + first);
+        choose({}, {first});
+        choose({first}, {});
+        rename(first, second);
+        SUBCASE("unticked under its next name") {
+            CHECK(shared() == second);
+            choose({}, {second});
+        }
+        SUBCASE("unticked while it gets its next name") { choose({}, {first}); }
+        CHECK(shared() == "");
+        rename(second, first);
+        for (const ExportNode& folder : export_tree(launcher, "a", "share").files)
+            CHECK(folder.part == PackPart::left_out);
+        CHECK(shared() == "");
+    }
 }
 
 TEST_CASE_FIXTURE(Choices, "what lies deep in a chosen folder stays private after its setup is gone") {
