@@ -44,13 +44,39 @@ http::IncomingFile::Finished with_own_line_ends(http::IncomingFile::Finished fil
     return own.finish();
 }
 
+void Servers::ask(const std::string& url, const std::function<void()>& fetch) {
+    constexpr int most_failures = 48;
+    const std::string server = url.substr(0, url.find('/', url.find("//") + 2));
+    const auto note = [&](bool has_answered) {
+        const std::lock_guard lock(mutex_);
+        int& failures = failures_[server];
+        failures = has_answered ? 0 : failures + 1;
+    };
+    if (const std::lock_guard lock(mutex_); failures_[server] >= most_failures)
+        throw NetworkError(server + " does not answer", "unreachable");
+    try {
+        fetch();
+        note(true);
+    } catch (const http::Error& error) {
+        note(error.code() != "unreachable");
+        throw;
+    }
+}
+
 http::IncomingFile::Finished fetch_planned(const Planned& planned, const std::string& url, const fs::path& target,
-                                           const std::string& curseforge_key, http::Retries retries,
+                                           const std::string& curseforge_key, http::Retries retries, Servers& servers,
                                            const std::stop_token& stop) try {
     const std::string &hash = planned.hash, &format = planned.hash_format;
     retries.after_nothing = !is_of_nothing(format, hash);  // hardly any file is meant to be empty
-    auto file = with_own_line_ends(
-        http::download(request(url, curseforge_key), target, digest_kind(format), retries, stop), planned, target);
+    http::Retries once = retries;
+    once.attempts = 1;
+    std::optional<http::IncomingFile::Finished> arrived;
+    http::retry(retries, stop, [&] {
+        servers.ask(url, [&] {
+            arrived.emplace(http::download(request(url, curseforge_key), target, digest_kind(format), once, stop));
+        });
+    });
+    auto file = with_own_line_ends(*std::move(arrived), planned, target);
     if (same_digest(hash, file.digest)) return file;
     check_is_no_page(planned.path, file.file.path());
     const bool is_archive = planned.path.ends_with(".jar") || planned.path.ends_with(".zip");

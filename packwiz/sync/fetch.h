@@ -8,6 +8,9 @@
 #include <atomic>
 #include <chrono>
 #include <cstdint>
+#include <functional>
+#include <map>
+#include <mutex>
 #include <optional>
 #include <stop_token>
 #include <string>
@@ -22,11 +25,24 @@ inline constexpr http::Retries pack_retries{
 http::IncomingFile::Finished with_own_line_ends(http::IncomingFile::Finished, const Planned&,
                                                 const base::fs::path& target);
 
+// What an installation's servers are good for. One that has failed so often in a row is asked no more: it may take half
+// a minute each time, and there may be hundreds of files.
+class Servers {
+public:
+    // Throws what `fetch` does, and NetworkError for one that is asked no more. On any thread.
+    void ask(const std::string& url, const std::function<void()>& fetch);
+
+private:
+    std::mutex mutex_;
+    std::map<std::string, int> failures_;  // in a row
+};
+
 // A file that a pack names, from one of its addresses. It may be another one than the pack's digest tells: whoever
 // calls compares it. Throws FileGone where waiting does not help, other Errors where the file may come back,
 // base::FileError and base::Cancelled.
 http::IncomingFile::Finished fetch_planned(const Planned&, const std::string& url, const base::fs::path& target,
-                                           const std::string& curseforge_key, http::Retries, const std::stop_token&);
+                                           const std::string& curseforge_key, http::Retries, Servers&,
+                                           const std::stop_token&);
 
 // A small text. Both throw IoError, NetworkError and base::Cancelled, also when it is longer than `most`.
 std::string fetch_text(const std::string& url, const http::Retries&, const std::stop_token&,

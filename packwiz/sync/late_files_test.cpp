@@ -150,6 +150,15 @@ TEST_CASE_FIXTURE(LatePack, "an update waits while most of its mods are not ther
     CHECK(sync().failed.size() == 2);
 }
 
+TEST_CASE_FIXTURE(LatePack, "a server that does not answer is not asked for each of its files") {
+    installer.workers = 16;
+    for (int i = 0; i < 100; ++i) pack.add_mod(std::to_string(i), std::to_string(i) + ".jar", "");
+    pack.publish("1");
+    for (int i = 0; i < 100; ++i) server.serve("/jars/" + std::to_string(i) + ".jar", {.status = 0});
+    CHECK(refusal().first == "unreachable");
+    CHECK(server.requests("/jars/*").size() < 100);
+}
+
 TEST_CASE_FIXTURE(LatePack, "a pack waits while its host has documents of two versions, or an empty index") {
     publish("1");
     sync();

@@ -319,7 +319,8 @@ private:
         if (must_be_signed() && (planned.hash.empty() || !is_checked(planned.hash_format)))
             throw FileGone("the pack is signed, but this file has no digest that can be checked");
         const auto file = local_path(planned.url);
-        if (!file) return fetch_planned(planned, planned.url, target, installer_.curseforge_key, pack_retries, stop);
+        if (!file)
+            return fetch_planned(planned, planned.url, target, installer_.curseforge_key, pack_retries, servers_, stop);
         if (!is_below(planned.url, base_)) throw FileGone("the pack names a file outside of its folder");
         return with_own_line_ends(copy_local(*file, target, digest_kind(planned.hash_format), stop), planned, target);
     }
@@ -330,6 +331,7 @@ private:
     const std::stop_token& stop_;
     const std::string base_;
     const InstallPlace place_;
+    mutable Servers servers_;
 
     model::Pack pack_;
     model::Index index_;

@@ -5,7 +5,6 @@
 #include "packwiz/sync/pack_files.h"
 #include "packwiz/sync/settlement.h"
 
-
 namespace Vornick_core {
 namespace {
 
@@ -58,7 +57,7 @@ Downloads::File Downloads::fetch(const WantedFile& file, const fs::path& target)
     std::exception_ptr gone, late;  // one that may come back counts more
     for (const std::string& url : urls) try {
             File found = packwiz::fetch_planned(file.planned, url, target, installer_.curseforge_key, {.attempts = 3},
-                                                stop_.token());
+                                                servers_, stop_.token());
             if (file.planned.hash.empty() || packwiz::same_digest(file.planned.hash, found.digest)) return found;
             throw packwiz::FileGone("hash mismatch (corrupt download)");
         } catch (const packwiz::FileGone&) { gone = std::current_exception(); } catch (const packwiz::Error&) {

@@ -5,6 +5,7 @@
 #include "base/download.h"
 #include "base/stop_scope.h"
 #include "base/threads.h"
+#include "packwiz/sync/fetch.h"
 #include "packwiz/sync/installer.h"
 
 #include <future>
@@ -39,6 +40,7 @@ private:
     const packwiz::InstallPlace& place_;
     const packwiz::Installer& installer_;
     base::StopScope stop_;
+    mutable packwiz::Servers servers_;
     std::mutex mutex_;
     std::map<Key, std::future<File>> begun_;
     base::Workers workers_;  // last: its threads use the others
