@@ -25,8 +25,8 @@ inline constexpr http::Retries pack_retries{
 http::IncomingFile::Finished with_own_line_ends(http::IncomingFile::Finished, const Planned&,
                                                 const base::fs::path& target);
 
-// What an installation's servers are good for. One that has failed so often in a row is asked no more: it may take half
-// a minute each time, and there may be hundreds of files.
+// The servers of an installation's files. After some dozens of requests in a row without an answer, one is asked no
+// more: each may take half a minute, and there may be hundreds of files.
 class Servers {
 public:
     // Throws what `fetch` does, and NetworkError for one that is asked no more. On any thread.

@@ -18,8 +18,8 @@
 // - So that one dead server locks nobody out, a file counts as gone once it has failed for a day while most of the
 //   pack's mods could be had. A missing CurseForge key never counts so, and no update takes a mod away like that: the
 //   installed version can be played.
-// - An installed pack does not move on either while most of its new version's mods are gone: its author may still be
-//   uploading them.
+// - An installed pack does not move on either while most of its new version's mods are gone, since its author may still
+//   be uploading them, nor while its server has documents of two versions.
 #pragma once
 
 #include "base/download.h"

@@ -170,6 +170,12 @@ TEST_CASE_FIXTURE(LatePack, "a pack waits while its host has documents of two ve
         CHECK(refusal().first == "busy");
         CHECK(tree(game) == before);
     }
+    // Its author has not numbered the versions.
+    publish("2");
+    pack.publish("1");
+    server.serve("/pack/index.toml", {.body = old.at("index.toml")});
+    CHECK(refusal().first == "busy");
+    CHECK(Manifest::load(options.manifest_path).minecraft_version == "1.21");
     // Some authors leave it so.
     publish("2");
     server.serve("/pack/pack.toml", {.body = old.at("pack.toml") + "# edited"});

@@ -94,7 +94,8 @@ public:
         if (options_.unsup) flavors_text_ = texts[2].if_present();
         if (flavors_text_) record_.flavors_hash = hex_digest("sha256", *flavors_text_);
         index_ = model::read_index(index_text);
-        if (!force && is_up_to_date(old)) {
+        const bool has_its_index = is_as_named(index_text, pack_.index.hash, pack_.index.hash_format);
+        if (!force && is_up_to_date(old) && (has_its_index || old.versions() == pack_.versions)) {
             // Older records do not name every loader, and a pack may change its loader alone.
             Manifest current = old;
             current.set_versions(pack_.versions);
@@ -111,7 +112,7 @@ public:
         record_.shared_copy = options_.shared_copy;
         record_.set_versions(pack_.versions);
         record_.complete = std::ranges::all_of(metafiles_, [](const auto& entry) { return entry.second.is_right; });
-        check_documents(old, url, index_text);
+        check_documents(old, url, has_its_index);
         const std::vector<Planned> plan = make_plan(old);
         do_without_missing(plan, old);
 
@@ -219,8 +220,7 @@ private:
 
     // Hosts cache each document for some minutes: the game of one version would meet the mods of another. And an empty
     // answer reads as an index that lists nothing. What stays so for a day is as its author left it.
-    void check_documents(const Manifest& old, const std::string& index_url, const std::string& index_text) const {
-        const bool has_its_index = is_as_named(index_text, pack_.index.hash, pack_.index.hash_format);
+    void check_documents(const Manifest& old, const std::string& index_url, bool has_its_index) const {
         const std::string reason = "the pack's server still has files of another version";
         if (!has_its_index && index_.files.empty()) throw NetworkError(reason, "busy");
         const bool has_its_mods = record_.complete || old.minecraft_version == record_.minecraft_version;
