@@ -224,6 +224,7 @@ Clone::Clone(const fs::path& folder, Remote remote, std::stop_token stop) {
     options.callbacks = exchange.callbacks();
     options.download_tags = GIT_REMOTE_DOWNLOAD_TAGS_NONE;
     options.update_fetchhead = 0;
+    options.prune = GIT_FETCH_PRUNE;  // else the next push brings back what its player has deleted at the host
     std::string wanted = "+" + name + ":" + name;
     char* text = wanted.data();
     const git_strarray refspecs = one(text);

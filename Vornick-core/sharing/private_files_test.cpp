@@ -268,6 +268,16 @@ TEST_CASE_FIXTURE(Authors, "friends lose nothing by a damaged record of what was
     CHECK_FALSE(is_public("private"));
 }
 
+TEST_CASE_FIXTURE(Authors, "what its player has deleted at the host does not come back with the next publication") {
+    write("a", "scripts/token.zs", "public by mistake");
+    publish("a");
+    // Deleted and made anew, so that friends keep their link.
+    testing::git(hosts.repository("github", "my-pack"), "update-ref -d refs/heads/main");
+    leave_out("a", "scripts/token.zs");
+    publish("a");
+    CHECK(std::stoi(testing::git(hosts.repository("github", "my-pack"), "rev-list --count main")) == 1);
+}
+
 TEST_CASE_FIXTURE(Authors, "folders that are called like the pack's own files are left out") {
     for (const char* folder : {"pack.toml", "index.toml", "README.md", "SHARE-LINK.txt"}) {
         write("a", std::string(folder) + "/a.txt", "mine");

@@ -159,6 +159,7 @@ struct Publisher {
     }
 
     bool undoes_others_work(const git::Clone& clone) const {
+        if (clone.file_ids().empty()) return false;
         const bool is_known = version_in(clone) == base::trim(instance.share->published_version.value_or(""));
         return is_known ? instance.behind_share : !clone.is_own();  // an own one may not have been recorded
     }
