@@ -117,7 +117,10 @@ function MainButton(props: PlayViewProps) {
           icon={<Play fill="currentColor" />}
           busy={busy}
           disabled={!canPlay}
-          onClick={() => onPlay(instance.auto_join)}
+          onClick={() => {
+            leave() // the pointer may have stopped the last game, and still be there
+            onPlay(instance.auto_join)
+          }}
         >
           {busy ? `${t('play.preparing')}…` : t(actions[packWork(instance, packStatus) ?? (instance.auto_join ? 'join' : 'play')])}
         </Button>

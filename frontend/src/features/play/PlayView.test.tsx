@@ -36,23 +36,24 @@ function open(stored: Partial<Instance>, props: Partial<PlayViewProps> = {}) {
   return showPlay(stored, props)
 }
 
-const showPlay = (stored: Partial<Instance>, props: Partial<PlayViewProps> = {}) =>
-  showPage(
-    <PlayView
-      instance={instance({ id: 'a', name: 'Castle', ...stored })}
-      settings={settings}
-      busy={false}
-      running={false}
-      stopping={false}
-      progress={null}
-      packStatus={null}
-      canPlay
-      sharePending={false}
-      overrideAccount={null}
-      {...actions}
-      {...props}
-    />,
-  )
+const showPlay = (stored: Partial<Instance>, props: Partial<PlayViewProps> = {}) => showPage(playView(stored, props))
+
+const playView = (stored: Partial<Instance>, props: Partial<PlayViewProps> = {}) => (
+  <PlayView
+    instance={instance({ id: 'a', name: 'Castle', ...stored })}
+    settings={settings}
+    busy={false}
+    running={false}
+    stopping={false}
+    progress={null}
+    packStatus={null}
+    canPlay
+    sharePending={false}
+    overrideAccount={null}
+    {...actions}
+    {...props}
+  />
+)
 
 test.each<[string, string, Partial<Instance>, Partial<Instance>]>([
   ['Maximum memory (-Xmx)', '2048', { min_memory_mb: 4096 }, { max_memory_mb: 2048, min_memory_mb: 2048 }],
@@ -121,12 +122,16 @@ test('a launch can be cancelled, a running game stopped', async () => {
   expect(actions.onPlay).not.toHaveBeenCalled()
   await press('Cancel download')
   expect(actions.onCancel).toHaveBeenCalled()
-  await open({}, { running: true })
+  const show = await open({}, { running: true })
   await act(async () => control('Game running').dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 })))
   expect(actions.onStop).not.toHaveBeenCalled() // the last of many clicks on PLAY
   await press('Game running')
   await press('Stop game')
   expect(actions.onStop).toHaveBeenCalledTimes(1)
+  await show(playView({}))
+  await press('PLAY')
+  await show(playView({}, { running: true }))
+  expect(control('Game running')).toBeDefined() // and no stop, until it is pointed at again
   await open({}, { running: true, stopping: true })
   expect(document.body.textContent).toContain('Press again to end it at once')
   await press('Stopping…')
