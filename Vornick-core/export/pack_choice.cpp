@@ -19,8 +19,6 @@ bool is_usual(const std::string& name) {
     return std::ranges::find(usual_folders, packwiz::top_dir(name)) != std::end(usual_folders);
 }
 
-bool is_kept(const KnownFile& file) { return file.left_out || file.in_doubt; }
-
 // For good, whatever else the selection takes.
 void name_file(SelectionLists& lists, const OfferedFile& file) {
     (file.has_provider() ? lists.mods : lists.files).add(file.name);
@@ -76,6 +74,21 @@ void make_public(Offer& offer, ExportSelection& selection, const PathSet& ticked
         }
     }
     std::erase_if(selection.known_mods, [&](const std::string& name) { return former.contains(name); });
+}
+
+// The names to which private files have moved. A setup may have them from before: then it meant what was there.
+PathSet names_of_moved(const KnownFiles& before, const KnownFiles& now) {
+    PathSet signs, out;
+    for (const auto& [name, file] : before)
+        if (const auto here = now.find(name); file.left_out && file.there && here != now.end() && !here->second.there)
+            signs.insert(file.signs.begin(), file.signs.end());
+    for (const auto& [name, file] : now) {
+        const auto old = before.find(name);
+        if (file.left_out && (old == before.end() || !old->second.left_out) &&
+            std::ranges::any_of(file.signs, [&](const std::string& sign) { return signs.contains(sign); }))
+            out.insert(name);
+    }
+    return out;
 }
 
 // For whoever changes what is known of an instance's files.
@@ -153,7 +166,7 @@ PackPart PackChoice::part(const OfferedFile& file) const {
 
 bool Offer::is_private(const OfferedFile& file) const {
     const auto record = known.find(file.name);
-    return record != known.end() && is_kept(record->second);
+    return record != known.end() && (record->second.left_out || record->second.in_doubt);
 }
 
 PackChoice Offer::choice(ExportSelection selection) const {
@@ -184,12 +197,10 @@ Offer offered_files(const Launcher& launcher, const std::string& instance_id, co
         look_again(out.known, seen, [&](const std::string& name) {
             return fs::exists(game_folder / name) || fs::exists(game_folder / packwiz::when_off(name));
         });
-        PathSet renamed;  // private files, to names that setups may have from before
-        for (const auto& [name, file] : out.known) {
-            const auto old = before.find(name);
-            if (old == before.end() && is_kept(file)) renamed.insert(name);
-            if (old != before.end() && is_kept(file) && !is_kept(old->second)) out.replaced.insert(name);
-        }
+        for (const auto& [name, file] : before)
+            if (const auto now = out.known.find(name); now != out.known.end() && !file.in_doubt && now->second.in_doubt)
+                out.replaced.insert(name);
+        const PathSet moved = names_of_moved(before, out.known);
         if (is_damaged)  // nobody knows what was private
             for (auto& [name, file] : out.known) file.in_doubt = true;
         if (is_damaged || out.known != before) write_known(launcher, instance_id, before, out.known);
@@ -197,7 +208,7 @@ Offer offered_files(const Launcher& launcher, const std::string& instance_id, co
         Configs configs = saved;
         for (ExportConfig& config : configs) {
             for (auto* list : {&config.selection.mods, &config.selection.files})
-                std::erase_if(*list, [&](const std::string& name) { return renamed.contains(name); });
+                std::erase_if(*list, [&](const std::string& name) { return moved.contains(name); });
             config.selection = out.choice(config.selection).selection();
         }
         if (is_first) {  // older launchers left it to the choices

@@ -268,6 +268,25 @@ TEST_CASE_FIXTURE(Authors, "friends lose nothing by a damaged record of what was
     CHECK_FALSE(is_public("private"));
 }
 
+TEST_CASE_FIXTURE(Authors, "what another computer shares stays shared, also where the same is private") {
+    write("b", "config/mine.toml", "the same");
+    choose("b", [](ExportSelection& selection) { selection.files.push_back("config"); });
+    leave_out("b", "config/mine.toml");
+    write("a", "config/theirs.toml", "the same");
+    write("a", "config/other.toml", "another");
+    choose("a", [](ExportSelection& selection) {
+        selection.files.insert(selection.files.end(), {"config/theirs.toml", "config/other.toml"});
+    });
+    publish("a");
+    relink("b");
+    sync("b");
+    write("b", "scripts/new.zs", "new");
+    publish("b");
+    CHECK(published().contains("config/theirs.toml"));
+    CHECK(published().contains("config/other.toml"));
+    CHECK_FALSE(published().contains("config/mine.toml"));
+}
+
 TEST_CASE_FIXTURE(Authors, "what its player has deleted at the host does not come back with the next publication") {
     write("a", "scripts/token.zs", "public by mistake");
     publish("a");
