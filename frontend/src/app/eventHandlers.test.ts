@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { instance, settings } from '../../dev/fixtures'
 import { deferred, stubNative } from '../../dev/stubNative'
-import type { ExitInfo, ModpackStatus, PackDone } from '../native/records'
+import type { ExitInfo, Instance, ModpackStatus, PackDone } from '../native/records'
 import { useAccounts } from '../state/accounts'
 import { patchInstance, selectInstance, useInstances } from '../state/instances'
 import { cancelOperation, installPack, launchInstance, stopGame, useOperations } from '../state/operations'
@@ -186,6 +186,21 @@ test('an install that was begun before the page was loaded shows, and ends', asy
   expect(operations()).toMatchObject({ progress: {}, maintaining: new Set(), installs: [] })
   await vi.waitFor(() => expect(native.calls('get_instances').length).toBeGreaterThan(1))
   expect(native.calls('delete_instance')).toEqual([]) // it may have stayed for the player's sake
+})
+
+test.each([
+  { what: 'made', left: [b] },
+  { what: 'given up', left: [] },
+])('an install that has ended before its instance shows was $what', async ({ left }) => {
+  const list = deferred<Instance[]>()
+  native.answers.get_instances = () => list.promise
+  native.answers.modpack_status = () => ({ failed: [] })
+  const made = installPack(async () => {
+    native.emit('pack://started', b)
+    done({ instance_id: 'b', instance: left[0] ?? null, cancelled: left.length === 0 })
+  })
+  list.resolve(left)
+  expect(await made).toBe(left[0]?.id ?? null)
 })
 
 test('who has turned to something else stays there when an install ends, and its notice leads to the instance', async () => {

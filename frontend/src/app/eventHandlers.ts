@@ -121,9 +121,9 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
   },
 
   'pack://started': async ({ id }) => {
-    installMade(id)
+    const install = installMade(id)
     await refreshInstances().catch(ignore)
-    operations().installs.find(({ instanceId }) => instanceId === id)?.tell?.(id)
+    install.tell?.(findInstance(id) ? id : null)
   },
   'pack://progress': packProgress,
   'pack://done': async ({ instance_id: id, instance, error, error_code, cancelled }) => {

@@ -120,18 +120,20 @@ export async function installPack(start: () => Promise<unknown>) {
   return made
 }
 
-/** The first install has made its instance. */
+/** The first install has made its instance. Whoever asked for it is to be told once that can be shown. */
 export function installMade(instanceId: string) {
-  const [install, ...others] = get().installs
-  set({ installs: [{ ...install, instanceId, selectedBefore: useInstances.getState().selectedId }, ...others] })
+  const [first, ...others] = get().installs
+  const install: Install = { ...first, instanceId, selectedBefore: useInstances.getState().selectedId }
+  set({ installs: [install, ...others] })
   join('maintaining', instanceId)
+  return install
 }
 
-/** The first install has ended. */
+/** The first install has ended, perhaps before its instance could be shown. */
 export function installEnded() {
   const [install, ...others] = get().installs
   set({ installs: others })
-  install?.tell?.(null)
+  if (!install?.instanceId) install?.tell?.(null)
   return install
 }
 
