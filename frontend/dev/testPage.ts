@@ -22,7 +22,7 @@ export async function showPage(element: ReactElement) {
 }
 
 /** The dialogs that belong to the page as a whole, for views that open some. */
-export const OpenDialogs = () => useUi(ui => ui.dialogs).map(({ name, content }) => createElement(Fragment, { key: name }, content))
+export const OpenDialogs = () => useUi(ui => ui.dialogs).map(({ id, content }) => createElement(Fragment, { key: id }, content))
 
 export function control(name: string) {
   const named = (one: Element) =>

@@ -32,8 +32,8 @@ export function DialogHost() {
   const signIn = useAccounts(state => state.signIn)
   return (
     <>
-      {dialogs.map(({ name, content }) => (
-        <ErrorBoundary key={name} fallback={(error, retry) => <BrokenDialog {...{ error, retry }} onClose={() => closeDialog(name)} />}>
+      {dialogs.map(({ id, name, content }) => (
+        <ErrorBoundary key={id} fallback={(error, retry) => <BrokenDialog {...{ error, retry }} onClose={() => closeDialog(name)} />}>
           {content}
         </ErrorBoundary>
       ))}

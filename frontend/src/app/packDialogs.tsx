@@ -35,7 +35,7 @@ export const openAddInstance = (start: AddInstanceStart = {}) =>
 async function showShare(input: string) {
   const share = await call('resolve_packwiz_share', { input })
   const onClose = () => closeDialog('shared-pack')
-  openDialog('shared-pack', <AddInstance key={JSON.stringify(share)} share={share} onClose={onClose} />)
+  openDialog('shared-pack', <AddInstance share={share} onClose={onClose} />)
 }
 
 /** Opens a link or a ".packwiz" file that somebody shared, on top of what the player is doing. */
@@ -103,7 +103,7 @@ export function openPackUpdate(instance: Instance, wanted: string | null) {
   const update = (files: [string, string][]) => void updatePack(id, wanted, files).catch(showError)
   // Only CurseForge has files that the launcher may not fetch.
   if (pack.kind !== 'curseforge') return update([])
-  openDialog('update-pack', <PackUpdate key={id} {...{ instance, projectId: pack.project_id, versionId: wanted ?? pack.file_id, update }} />)
+  openDialog('update-pack', <PackUpdate {...{ instance, projectId: pack.project_id, versionId: wanted ?? pack.file_id, update }} />)
 }
 
 interface PackUpdateProps {
@@ -132,7 +132,6 @@ export function playInstance(id: string, quickPlay: QuickPlay | null) {
   openDialog(
     'flavors',
     <FlavorsDialog
-      key={id}
       instance={instance}
       confirmLabel={say('page.installAndPlay')}
       onNone={() => launch([])}

@@ -20,14 +20,14 @@ function useInstance(id: string, dialog: string) {
 
 /** Lets the player make a file of an instance, from a saved setup if one is named. */
 export const openExport = (instanceId: string, configId?: string) =>
-  openDialog('export', <Export key={instanceId} instanceId={instanceId} configId={configId} />)
+  openDialog('export', <Export instanceId={instanceId} configId={configId} />)
 
 function Export({ instanceId, configId }: { instanceId: string; configId: string | undefined }) {
   const instance = useInstance(instanceId, 'export')
   return instance && <ExportDialog instance={instance} configId={configId} onClose={() => closeDialog('export')} />
 }
 
-export const openSharing = (instanceId: string) => openDialog('sharing', <Sharing key={instanceId} instanceId={instanceId} />)
+export const openSharing = (instanceId: string) => openDialog('sharing', <Sharing instanceId={instanceId} />)
 
 function Sharing({ instanceId }: { instanceId: string }) {
   const instance = useInstance(instanceId, 'sharing')

@@ -12,7 +12,7 @@ interface Ui {
   /** The last failure of something that the user asked for, and where it shows: in a view, or the dialog of this id. */
   error: (Failure & { number: number; place: string }) | null
   /** Open dialogs of the page as a whole, the newest last. Views draw their own ones themselves. */
-  dialogs: { name: string; content: ReactNode; onGone?: (() => void) | undefined }[]
+  dialogs: { id: number; name: string; content: ReactNode; onGone?: (() => void) | undefined }[]
 }
 
 export const useUi = create<Ui>(() => ({ view: 'play', settingsInstanceId: null, error: null, dialogs: [] }))
@@ -67,10 +67,12 @@ export function holdErrors(dialogId: string) {
   }
 }
 
-/** Opens a dialog, in place of one with the same name. `onGone` hears of its end, whatever brings that about. */
+let opened = 0
+
+/** Opens a dialog. One with the same name goes at once. `onGone` hears of its end, whatever brings that about. */
 export function openDialog(name: string, content: ReactNode, onGone?: () => void) {
   closeDialog(name)
-  set(({ dialogs }) => ({ dialogs: [...dialogs, { name, content, onGone }] }))
+  set(({ dialogs }) => ({ dialogs: [...dialogs, { id: ++opened, name, content, onGone }] }))
 }
 export function closeDialog(name: string) {
   const { dialogs } = useUi.getState()

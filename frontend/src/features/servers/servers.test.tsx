@@ -1,7 +1,7 @@
 import { act } from 'react'
 import { expect, test, vi } from 'vitest'
 import { deferred, stubNative } from '../../../dev/stubNative'
-import { enter, OpenDialogs, press, showPage } from '../../../dev/testPage'
+import { control, enter, OpenDialogs, press, showPage } from '../../../dev/testPage'
 import type { ServerEntry, ServerStatus } from '../../native/records'
 import { motdRuns } from './motd'
 import { serverKey } from './server'
@@ -109,6 +109,16 @@ test('a starred server keeps its star under a new name', async () => {
   expect(saved()).toEqual(['Omega'])
   const keys = native.calls('toggle_star').slice(-2).map(({ key }) => key)
   expect(keys).toEqual([serverKey({ name: 'Alpha', ip: 'alpha.example' }), serverKey({ name: 'Omega', ip: 'alpha.example' })])
+})
+
+test('a form that is opened while the last one closes is a new one, and stays', async () => {
+  await showServers([server('Alpha')])
+  await press('Edit')
+  await enter('Server name', 'Omega')
+  await press('Cancel')
+  await press('Edit')
+  await act(() => new Promise(closed => setTimeout(closed, 250)))
+  expect((control('Server name') as HTMLInputElement).value).toBe('Alpha')
 })
 
 test('few servers are asked at once, and late answers of an earlier round do not show', async () => {
