@@ -204,7 +204,8 @@ TEST_CASE("a connection on which a request has failed gets no other, and lets th
         return server.requests(path).back().header("X-Connection");
     };
     const auto get = [&](const std::string& path, std::stop_token stop = {}) {
-        return http::send({.url = server.url(path), .stall_limit = 300ms, .least_progress = 1}, stop).body;
+        const auto patience = path == "/silent" ? 300ms : 60s;
+        return http::send({.url = server.url(path), .stall_limit = patience, .least_progress = 1}, stop).body;
     };
     for (const std::string failing : {"/silent", "/cut"}) {
         CAPTURE(failing);

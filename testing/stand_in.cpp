@@ -133,6 +133,7 @@ struct StandIn::Server {
         if (https) {
             https->kill();
             https->wait();
+            ::unsetenv("SSL_CERT_FILE");  // it goes with the folder
         }
         ::shutdown(listener, SHUT_RDWR);
         acceptor.join();
