@@ -1,7 +1,7 @@
 import { ChevronLeft, LoaderCircle, Star } from 'lucide-react'
 import { useState, type MouseEvent, type ReactNode } from 'react'
 import { useTranslate } from '../i18n/TranslationScope'
-import { followsClick } from './sameClick'
+import { isByMistake } from './sameClick'
 
 export const Spinner = ({ className = 'size-4' }: { className?: string }) => (
   <LoaderCircle aria-hidden className={`animate-spin ${className}`} />
@@ -44,8 +44,7 @@ export function Button(props: ButtonProps) {
   const [pending, setPending] = useState(false)
   const working = busy || pending
   const click = (event: MouseEvent) => {
-    const byMistake = followsClick(event) && variant === 'danger'
-    if (working || byMistake) return event.preventDefault() // of a form: it is not sent twice
+    if (working || isByMistake(event, variant === 'danger')) return event.preventDefault() // of a form: it is not sent twice
     const result = onClick?.(event)
     if (!(result instanceof Promise)) return
     setPending(true)
@@ -90,8 +89,7 @@ export function IconButton(props: IconButtonProps) {
       aria-pressed={pressed}
       disabled={disabled}
       onClick={event => {
-        const byMistake = followsClick(event) && danger
-        if (!byMistake) onClick(event)
+        if (!danger || !isByMistake(event, danger)) onClick(event)
       }}
       className={`pressable grid shrink-0 place-items-center rounded-control text-muted transition-colors hover:not-disabled:bg-fg/8 disabled:opacity-40 aria-pressed:text-accent ${danger ? 'hover:not-disabled:text-danger' : 'hover:not-disabled:text-fg'} ${size === 'sm' ? 'size-7 [&>svg]:size-3.5' : 'size-8 [&>svg]:size-4'} ${className}`}
     >

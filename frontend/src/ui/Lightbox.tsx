@@ -4,6 +4,7 @@ import { createPortal } from 'react-dom'
 import { useTranslate } from '../i18n/TranslationScope'
 import { useClosingAnimation } from './Dialog'
 import { useLayer, useOnTop } from './layers'
+import { isBeside } from './sameClick'
 
 interface Props {
   label: string
@@ -50,7 +51,7 @@ export function Lightbox({ label, header, onStep, onClose, children }: Props) {
       {header && <header className="flex shrink-0 items-center gap-2 px-5 py-3">{header}</header>}
       <div
         className="relative grid min-h-0 flex-1 grid-cols-1 grid-rows-1 place-items-center p-6"
-        onClick={event => event.target === event.currentTarget && close()}
+        onClick={event => isBeside(event) && close()}
       >
         {children}
         {onStep && arrow(-1, t('browse.previous'), <ChevronLeft />)}
