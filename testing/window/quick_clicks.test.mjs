@@ -24,7 +24,8 @@ const middle = (selector, text) => {
 }
 
 async function start(t) {
-  const app = await startLauncher(t, { files: Object.assign({}, ...[...'abcdefghi'].map(instance)) })
+  const world = { 'VornickLauncher/instances/a/minecraft/saves/Cave/level.dat': 'damaged' }
+  const app = await startLauncher(t, { files: Object.assign(world, ...[...'abcdefghi'].map(instance)) })
   await app.call('add_offline_account', { username: 'Juniper' })
   await app.reload()
   await app.click('nav button', 'Instances')
@@ -110,4 +111,12 @@ test('a second click or Enter does nothing once more', async (t) => {
   await app.waitFor('main li', 'harbour.example')
   await sleep(500)
   assert.equal((await app.call('list_servers', { instanceId: 'a' })).length, 1)
+
+  await app.click('nav button', 'Worlds')
+  await app.click('main h3', 'Cave')
+  await sleep(300)
+  await clickTwice(await app.inPage(middle, '[role=dialog] footer button', 'Back up'))
+  await app.waitFor('[role=status] p', 'Backed up')
+  await sleep(1000)
+  assert.equal((await app.call('list_world_backups', { instanceId: 'a' })).length, 1)
 })

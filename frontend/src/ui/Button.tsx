@@ -1,11 +1,24 @@
 import { ChevronLeft, LoaderCircle, Star } from 'lucide-react'
-import { useState, type MouseEvent, type ReactNode } from 'react'
+import { useRef, useState, type MouseEvent, type ReactNode } from 'react'
 import { useTranslate } from '../i18n/TranslationScope'
 import { isByMistake } from './sameClick'
 
 export const Spinner = ({ className = 'size-4' }: { className?: string }) => (
   <LoaderCircle aria-hidden className={`animate-spin ${className}`} />
 )
+
+type OnClick = (event: MouseEvent) => unknown
+
+/** The second half of a double click does not begin the same work again, which may have ended in between. */
+function useOnce(act: OnClick | undefined): OnClick {
+  const begun = useRef(false)
+  return event => {
+    if (begun.current && event.detail > 1) return
+    const result = act?.(event)
+    begun.current = result instanceof Promise
+    return result
+  }
+}
 
 interface ButtonProps {
   /** primary: the one main action of a view or dialog. quiet: within a line of text or a row. */
@@ -17,7 +30,7 @@ interface ButtonProps {
   disabled?: boolean | undefined
   /** Shows a spinner and takes no clicks. It does so by itself while a promise of `onClick` is pending. */
   busy?: boolean | undefined
-  onClick?: ((event: MouseEvent) => unknown) | undefined
+  onClick?: OnClick | undefined
   /** Sends the form that it stands in. */
   submit?: boolean
   className?: string
@@ -43,9 +56,10 @@ export function Button(props: ButtonProps) {
   const { variant = 'normal', size = 'md', icon, title, disabled, busy, onClick, submit, className = '', children } = props
   const [pending, setPending] = useState(false)
   const working = busy || pending
+  const act = useOnce(onClick)
   const click = (event: MouseEvent) => {
     if (working || isByMistake(event, variant === 'danger')) return event.preventDefault() // of a form: it is not sent twice
-    const result = onClick?.(event)
+    const result = act(event)
     if (!(result instanceof Promise)) return
     setPending(true)
     void result.finally(() => setPending(false))
@@ -70,7 +84,7 @@ interface IconButtonProps {
   icon: ReactNode
   /** Also what a screen reader says. */
   title: string
-  onClick: (event: MouseEvent) => void
+  onClick: OnClick
   disabled?: boolean | undefined
   /** For a switch: whether it is on. */
   pressed?: boolean
@@ -81,6 +95,7 @@ interface IconButtonProps {
 
 export function IconButton(props: IconButtonProps) {
   const { icon, title, onClick, disabled, pressed, danger, size = 'md', className = '' } = props
+  const act = useOnce(onClick)
   return (
     <button
       type="button"
@@ -89,7 +104,7 @@ export function IconButton(props: IconButtonProps) {
       aria-pressed={pressed}
       disabled={disabled}
       onClick={event => {
-        if (!danger || !isByMistake(event, danger)) onClick(event)
+        if (!danger || !isByMistake(event, danger)) act(event)
       }}
       className={`pressable grid shrink-0 place-items-center rounded-control text-muted transition-colors hover:not-disabled:bg-fg/8 disabled:opacity-40 aria-pressed:text-accent ${danger ? 'hover:not-disabled:text-danger' : 'hover:not-disabled:text-fg'} ${size === 'sm' ? 'size-7 [&>svg]:size-3.5' : 'size-8 [&>svg]:size-4'} ${className}`}
     >

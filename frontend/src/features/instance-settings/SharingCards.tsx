@@ -94,7 +94,7 @@ export function ExportCard({ instance, onShare, onExport }: ExportProps) {
           icon={running === id ? <Spinner /> : <RotateCw />}
           title={t('instanceSettings.export.reexport')}
           disabled={running !== null}
-          onClick={() => void repeat(id)}
+          onClick={() => repeat(id)}
         />
         <IconButton icon={<Trash2 />} title={t('common.delete')} danger onClick={() => (isShared ? setDeleting({ id, provider }) : void remove(id))} />
       </li>

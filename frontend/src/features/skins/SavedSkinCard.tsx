@@ -15,7 +15,7 @@ interface Props {
   canWear: boolean
   onEdit: () => void
   onApply: () => Promise<void>
-  onDuplicate: () => void
+  onDuplicate: () => Promise<unknown>
   onDelete: () => void
 }
 

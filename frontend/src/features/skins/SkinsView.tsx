@@ -134,7 +134,7 @@ function AccountSkins({ account, onWorn, signIn }: { account: SkinAccount; onWor
                 canWear={account.session !== 'offline'}
                 onEdit={() => edit(skin)}
                 onApply={() => my.apply(skin)}
-                onDuplicate={() => void my.duplicate(skin)}
+                onDuplicate={() => my.duplicate(skin)}
                 onDelete={() => void my.remove(skin)}
               />
             ))}

@@ -37,10 +37,10 @@ export function WorldDetailsDialog({ instanceId, world, canPlay, actions, act, o
       className=""
       footer={close => (
         <>
-          <Button icon={<Archive />} onClick={() => void act.backUp(world)}>
+          <Button icon={<Archive />} onClick={() => act.backUp(world)}>
             {t('worlds.backUp')}
           </Button>
-          <Button icon={<Download />} onClick={() => void act.exportZip(world)}>
+          <Button icon={<Download />} onClick={() => act.exportZip(world)}>
             {t('worlds.export')}
           </Button>
           <Button icon={<Package />} onClick={() => actions.openDatapacks(world)} className="mr-auto">
