@@ -1,11 +1,11 @@
 import { act } from 'react'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { instance, settings } from '../../dev/fixtures'
 import { deferred, stubNative } from '../../dev/stubNative'
 import { control, press, showPage } from '../../dev/testPage'
 import { leave, useOperations } from '../state/operations'
-import { receiveInstances, showSelected } from '../state/instances'
-import { receiveSettings } from '../state/settings'
+import { receiveInstances, showSelected, useInstances } from '../state/instances'
+import { receiveSettings, useSettings } from '../state/settings'
 import { workOnPack } from '../state/packs'
 import { useToasts } from '../state/toasts'
 import { showView, useUi } from '../state/ui'
@@ -13,6 +13,25 @@ import { openAccounts } from './dialogs'
 import { openAbout } from './launcherDialogs'
 import { TextField } from '../ui/fields'
 import { AppRoot } from './AppRoot'
+
+beforeEach(() => {
+  for (const store of [useInstances, useOperations, useSettings, useToasts, useUi])
+    (store as typeof useUi).setState((store as typeof useUi).getInitialState(), true)
+})
+
+test('who clicks before the instances are there gets the view, and nothing moves under the pointer', async () => {
+  stubNative({ window_is_maximized: () => false, cache_images: () => ({}) })
+  await showPage(<AppRoot />)
+  const before = [...document.querySelectorAll('nav > *')].length
+  await press('Screenshots')
+  await act(async () => {
+    receiveInstances([instance({ id: 'a', name: 'Castle' })])
+    receiveSettings(settings)
+    showSelected('a')
+  })
+  expect(useUi.getState().view).toBe('screenshots')
+  expect(document.querySelectorAll('nav > *')).toHaveLength(before)
+})
 
 test('Escape closes a dialog that is still loading, and nothing else', async () => {
   stubNative({ window_is_maximized: () => false, cache_images: () => ({}) })

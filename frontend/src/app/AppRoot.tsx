@@ -67,6 +67,7 @@ const putBelowDialogs = (element: HTMLElement | null) => (element ? addToStack(e
 
 function Navigation() {
   const view = useUi(ui => ui.view)
+  const loaded = useSettings(state => state.settings !== null)
   const { instances, selectedId } = useInstances()
   const running = useOperations(state => state.running)
   const stopped = useOperations(state => state.stopped)
@@ -85,12 +86,11 @@ function Navigation() {
       onStop={stopGame}
       onViewLog={id => openLog(id, true)}
       onViewLastLog={() => selected && openLog(selected.id, false)}
-      activeName={selected?.name ?? null}
+      activeName={loaded ? (selected?.name ?? null) : '\u00a0'} // its place is kept: who clicks early hits what they aim at
       activeRuns={selected !== undefined && running.has(selected.id)}
       onShowAbout={openAbout}
       onOpenPalette={openPalette}
       onActiveClick={() => selected && openInstanceSettings(selected.id)}
-      hasInstance={selected !== undefined}
       footer={<AccountSwitcher {...player} onOpen={openAccounts} />}
     />
   )

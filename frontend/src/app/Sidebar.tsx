@@ -22,18 +22,19 @@ interface SidebarProps {
   onViewLog: (id: string) => void
   /** Opens the log of the active instance's last game. */
   onViewLastLog: () => void
+  /** Null when there is no instance. */
   activeName: string | null
   activeRuns: boolean
   onActiveClick: () => void
   onShowAbout: () => void
   onOpenPalette: () => void
-  hasInstance: boolean
   footer: ReactNode
 }
 
 export function Sidebar(props: SidebarProps) {
-  const { view, onChange, games, onViewLastLog, activeName, activeRuns, onActiveClick, onShowAbout, onOpenPalette, hasInstance, footer } = props
+  const { view, onChange, games, onViewLastLog, activeName, activeRuns, onActiveClick, onShowAbout, onOpenPalette, footer } = props
   const t = useTranslate()
+  const hasInstance = activeName !== null
   return (
     <nav className="flex w-52 shrink-0 flex-col gap-3 px-3 pt-2 pb-3">
       <button
@@ -51,7 +52,7 @@ export function Sidebar(props: SidebarProps) {
         </span>
       </button>
 
-      {activeName !== null && (
+      {hasInstance && (
         <button
           type="button"
           title={t('sidebar.openInstanceSettings')}
