@@ -45,6 +45,7 @@ test('a dropped skin is saved with slim arms and a cape, and worn', async (t) =>
   await app.click('[role=dialog] footer button', 'Save')
   await app.waitFor('[role=status] p', 'Saved preset')
 
+  await app.waitFor('main [aria-label="Winter.coat"]')
   await app.inPage(() => document.querySelector('main [aria-label="Winter.coat"]').focus()) // shows the card's buttons
   await app.use('Apply')
   await app.waitFor('[role=status] p', 'Applied skin')
