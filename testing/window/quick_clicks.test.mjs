@@ -57,6 +57,10 @@ test('a double click does nothing to what appears under the pointer', async (t) 
   assert.equal((await app.call('get_instances')).length, 9)
   await app.use('Cancel')
   await app.waitUntilGone('[role=dialog]')
+  await openMenu({ x: 400, y: 250 })
+  await clickTwice(await app.inPage(middle, '[role=menuitem]', 'Rename')) // there is a card below
+  await sleep(500)
+  assert.notEqual(await app.find('li[data-stop=a]'), null) // the view has not gone to another instance
 
   await app.click('nav button', 'Play')
   await app.waitFor('main button', 'PLAY')
@@ -94,6 +98,10 @@ test('a second click or Enter does nothing once more', async (t) => {
   assert.equal(exported().length, 1)
   await app.click('[role=dialog] header [aria-label="Close"]')
   await app.waitUntilGone('[role=dialog]')
+
+  await clickTwice(await app.inPage(middle, 'main button', 'New folder'))
+  await sleep(500)
+  assert.equal((await app.call('get_settings')).instance_folders.length, 1)
 
   await app.press('\uE009', 'k')
   await app.type('[role=dialog] input', '/modpack export packwiz')

@@ -153,7 +153,7 @@ export function InstancesView(props: InstancesViewProps) {
   return (
     <View
       title={t('instances.title')}
-      actions={<Toolbar {...{ compact, setCompact, onAdd }} onAddFolder={addFolder} />}
+      actions={<Toolbar {...{ compact, setCompact, onAdd }} onAddFolder={async () => addFolder()} />}
     >
       <div className="flex min-h-full flex-col gap-6 pt-1" onKeyDown={press} onDragOver={leaveSections}>
         {tags.length > 0 && (
@@ -257,7 +257,7 @@ export function InstancesView(props: InstancesViewProps) {
 interface ToolbarProps {
   compact: boolean
   setCompact: (compact: boolean) => void
-  onAddFolder: () => void
+  onAddFolder: () => Promise<unknown>
   onAdd: () => void
 }
 
