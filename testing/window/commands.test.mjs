@@ -150,6 +150,7 @@ test('commands for instances, content, worlds and servers', async (t) => {
   await sayAgain('instance stop a', 'Stopping My Base…')
   await app.waitFor('main button', 'PLAY')
   await sayAgain('instance select b')
+  await until('the other instance', async () => (await app.call('get_settings')).selected_instance === 'b')
   await app.use('Instance settings')
   await app.waitFor('main', 'Override launcher default')
   await sayAgain('instance delete b')

@@ -67,7 +67,7 @@ test('a mod is found, installed with what it needs, switched off, updated and re
   await app.doubleClick(bin) // the other mod's bin comes up under the pointer
   await until('one row', () => app.inPage((selector) => document.querySelectorAll(selector).length === 1, bin))
   await app.use('Refresh')
-  assert.equal((await app.call('list_mods', { instanceId: 'a' })).length, 1)
+  await until('one file', () => files().length === 1)
   await app.click(bin)
   await filesBecome([])
   await app.waitFor('main p', 'Mods, resource packs and shaders go here')
