@@ -57,6 +57,7 @@ test('a world is backed up, its seed is exact, and it goes to the trash', async 
   await app.click('[role=menuitem]', 'Delete world')
   await app.click('[role=dialog] footer button', 'Delete')
   await app.waitFor('p', 'No worlds yet')
+  await app.waitFor('[role=status] p', 'Deleted “Deep cave”')
   assert.deepEqual(entries(path.join(folder, 'saves')), [])
   assert.deepEqual(entries(path.join(app.env.XDG_DATA_HOME, 'Trash/files')), ['Höhle'])
   await until('no world to join', async () => (await app.call('get_instance', { id: 'a' })).auto_join === null)
@@ -78,7 +79,7 @@ test('without a trash, a world is deleted for good only when the player says so'
     await app.click('[role=dialog] footer button', answer)
     await app.waitUntilGone('[role=dialog]')
   }
-  await app.waitFor('p', 'No worlds yet')
+  await app.waitFor('[role=status] p', 'Deleted “Deep cave”')
   assert.ok(!fs.existsSync(folder))
 })
 
