@@ -2,14 +2,14 @@ import { act } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { instance, settings } from '../../dev/fixtures'
 import { deferred, stubNative } from '../../dev/stubNative'
-import { control, press, showPage } from '../../dev/testPage'
+import { control, enter, OpenDialogs, press, showPage } from '../../dev/testPage'
 import { leave, useOperations } from '../state/operations'
 import { receiveInstances, showSelected, useInstances } from '../state/instances'
 import { receiveSettings, useSettings } from '../state/settings'
 import { workOnPack } from '../state/packs'
 import { useToasts } from '../state/toasts'
 import { showView, useUi } from '../state/ui'
-import { openAccounts } from './dialogs'
+import { openAccounts, openLog } from './dialogs'
 import { openAbout } from './launcherDialogs'
 import { TextField } from '../ui/fields'
 import { AppRoot } from './AppRoot'
@@ -79,6 +79,16 @@ test('each of the running games can be stopped', async () => {
   expect(control('End now').closest('section')?.textContent).toContain('Skyblock')
   await press('End now')
   expect(native.calls('stop')).toHaveLength(3)
+})
+
+test('a search in the log goes on when the game crashes', async () => {
+  stubNative({ tail_log: () => ({ content: '', offset: 0, reset: false }) })
+  await showPage(<OpenDialogs />)
+  await act(async () => openLog('a', true))
+  await vi.waitFor(() => act(async () => void control('Search logs…'))) // it is loaded when it is first wanted
+  await enter('Search logs…', 'world')
+  await act(async () => openLog('a', false, 1))
+  expect((control('Search logs…') as HTMLInputElement).value).toBe('world')
 })
 
 test('what is being typed is saved before the view or the instance changes, and whoever types goes on', async () => {

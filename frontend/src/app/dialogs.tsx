@@ -15,7 +15,7 @@ import { call } from '../native/transport'
 import { ask } from '../parts/ask'
 import { findInstance, patchInstance, useInstances } from '../state/instances'
 import { say } from '../state/say'
-import { clearError, closeDialog, openDialog, showError, useUi } from '../state/ui'
+import { clearError, closeDialog, openDialog, showError, showInDialog, useUi } from '../state/ui'
 import { Dialog } from '../ui/Dialog'
 import { ErrorBoundary } from '../ui/ErrorBoundary'
 import { LoadFailed } from '../ui/states'
@@ -72,7 +72,7 @@ interface LogProps {
 }
 
 export const openLog = (instanceId: string, live: boolean, exitCode?: number) =>
-  openDialog('log', <LogDialog {...{ instanceId, live, exitCode }} />)
+  showInDialog('log', <LogDialog {...{ instanceId, live, exitCode }} />)
 
 function LogDialog({ instanceId, live, exitCode }: LogProps) {
   const [uploading, setUploading] = useState(false)

@@ -74,6 +74,11 @@ export function openDialog(name: string, content: ReactNode, onGone?: () => void
   closeDialog(name)
   set(({ dialogs }) => ({ dialogs: [...dialogs, { id: ++opened, name, content, onGone }] }))
 }
+/** Shows other content in a dialog that may be open already: what was typed there stays. */
+export function showInDialog(name: string, content: ReactNode) {
+  if (!useUi.getState().dialogs.some(dialog => dialog.name === name)) return openDialog(name, content)
+  set(({ dialogs }) => ({ dialogs: dialogs.map(dialog => (dialog.name === name ? { ...dialog, content } : dialog)) }))
+}
 export function closeDialog(name: string) {
   const { dialogs } = useUi.getState()
   const closed = dialogs.find(dialog => dialog.name === name)
