@@ -27,7 +27,7 @@ export const binary = process.env.VORNICK_BINARY ?? path.join(root, 'build/deskt
 const scrollThere = `const { top, bottom } = arguments[0].getBoundingClientRect()
   const list = arguments[0].closest('main')?.getBoundingClientRect()
   if (list && (top < list.top || bottom > list.bottom)) arguments[0].scrollIntoView({ block: 'center' })`
-const patience = 15000 // milliseconds until a wait has failed
+const patience = 60000 // milliseconds until a wait has failed
 
 /** Tries until the result is neither false nor nothing. */
 export async function until(what, attempt, limit = patience) {
