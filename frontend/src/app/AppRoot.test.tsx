@@ -85,7 +85,7 @@ test('a search in the log goes on when the game crashes', async () => {
   stubNative({ tail_log: () => ({ content: '', offset: 0, reset: false }) })
   await showPage(<OpenDialogs />)
   await act(async () => openLog('a', true))
-  await vi.waitFor(() => act(async () => void control('Search logs…'))) // it is loaded when it is first wanted
+  await act(() => vi.dynamicImportSettled()) // its code comes when it is first wanted
   await enter('Search logs…', 'world')
   await act(async () => openLog('a', false, 1))
   expect((control('Search logs…') as HTMLInputElement).value).toBe('world')
