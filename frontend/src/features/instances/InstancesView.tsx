@@ -153,6 +153,7 @@ export function InstancesView(props: InstancesViewProps) {
   return (
     <View
       title={t('instances.title')}
+      // A promise: a button begins such work once in a double click.
       actions={<Toolbar {...{ compact, setCompact, onAdd }} onAddFolder={async () => addFolder()} />}
     >
       <div className="flex min-h-full flex-col gap-6 pt-1" onKeyDown={press} onDragOver={leaveSections}>
