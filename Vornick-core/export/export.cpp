@@ -6,7 +6,6 @@
 #include "Vornick-core/export/pack_choice.h"
 #include "base/text.h"
 
-#include <algorithm>
 #include <utility>
 
 namespace Vornick_core {
@@ -74,20 +73,18 @@ fs::path export_pack(const Launcher& launcher, PackRequest request, const std::o
 
 ConfiguredExport configured_export(const Launcher& launcher, const std::string& instance_id,
                                    const std::string& config_id) {
-    const auto find = [&] {
-        for (ExportConfig& config : export_configs(launcher.paths, instance_id))
-            if (config.id == config_id) return std::move(config);
-        throw ModpackError("export config '" + config_id + "' not found");
-    };
-    find();
-    offered_files(launcher, instance_id);  // which tells the setup what its files are called by now
-    ExportConfig config = find();
+    std::optional<ExportConfig> config = find_export_config(launcher.paths, instance_id, config_id);
+    if (config) {
+        offered_files(launcher, instance_id);  // which tells the setup what its files are called by now
+        config = find_export_config(launcher.paths, instance_id, config_id);
+    }
+    if (!config) throw ModpackError("export config '" + config_id + "' not found");
     return {{.instance_id = instance_id,
-             .format = config.format,
-             .selection = std::move(config.selection),
-             .meta = ExportMeta{.name = config.pack_name, .author = config.author, .version = config.version},
-             .unsup = config.unsup},
-            config.sign ? std::optional(Signing{config.sign_format}) : std::nullopt};
+             .format = config->format,
+             .selection = std::move(config->selection),
+             .meta = ExportMeta{.name = config->pack_name, .author = config->author, .version = config->version},
+             .unsup = config->unsup},
+            config->sign ? std::optional(Signing{config->sign_format}) : std::nullopt};
 }
 
 }  // namespace Vornick_core

@@ -80,6 +80,13 @@ Configs export_configs(const Paths& paths, std::string_view instance_id) {
     return load_record<Configs>(paths.export_configs(instance_id));
 }
 
+std::optional<ExportConfig> find_export_config(const Paths& paths, std::string_view instance_id,
+                                               std::string_view config_id) {
+    for (ExportConfig& config : export_configs(paths, instance_id))
+        if (config.id == config_id) return std::move(config);
+    return std::nullopt;
+}
+
 ExportConfig store_export_config(const Paths& paths, std::string_view instance_id, ExportConfig config) {
     const auto now = std::chrono::duration_cast<std::chrono::seconds>(base::now().time_since_epoch()).count();
     return change_record<Configs>(paths.export_configs(instance_id), [&](Configs& configs) {

@@ -79,6 +79,7 @@ struct SharedConfigFile {
 };
 
 std::vector<ExportConfig> export_configs(const Paths&, std::string_view instance_id);
+std::optional<ExportConfig> find_export_config(const Paths&, std::string_view instance_id, std::string_view config_id);
 // In place of the one with its id, if there is one; a blank id gets a new one. Answers what was saved.
 ExportConfig store_export_config(const Paths&, std::string_view instance_id, ExportConfig);
 void delete_export_config(const Paths&, std::string_view instance_id, const std::string& config_id);

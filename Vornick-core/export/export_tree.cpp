@@ -2,7 +2,6 @@
 
 #include "base/threads.h"
 
-#include <algorithm>
 #include <utility>
 
 namespace Vornick_core {
@@ -89,13 +88,6 @@ void apply(const SetupChanges& changes, const Offer& offer, ExportConfig& setup)
     setup.selection = offer.changed(std::move(setup.selection), changes.ticked, changes.unticked);
 }
 
-std::optional<ExportConfig> saved_setup(const Launcher& launcher, const std::string& instance_id,
-                                        const std::string& config_id) {
-    std::vector<ExportConfig> configs = export_configs(launcher.paths, instance_id);
-    const auto config = std::ranges::find(configs, config_id, &ExportConfig::id);
-    return config == configs.end() ? std::nullopt : std::optional(std::move(*config));
-}
-
 Offer look_for(const Launcher& launcher, const std::string& instance_id, const ExportConfig& setup,
                const SetupChanges& changes) {
     ExportSelection wanted{.files = setup.selection.files};
@@ -108,7 +100,7 @@ Offer look_for(const Launcher& launcher, const std::string& instance_id, const E
 ExportTree export_tree(const Launcher& launcher, const std::string& instance_id, const std::string& config_id) {
     ExportConfig first = first_setup(launcher, instance_id, config_id);
     Offer offer = look_for(launcher, instance_id, first, {});
-    if (auto saved = saved_setup(launcher, instance_id, config_id))  // as the look has left it
+    if (auto saved = find_export_config(launcher.paths, instance_id, config_id))  // as the look has left it
         return tree_of(launcher, instance_id, std::move(offer), *std::move(saved));
     apply({}, offer, first);
     return tree_of(launcher, instance_id, std::move(offer), std::move(first));
@@ -127,7 +119,8 @@ ExportTree change_saved_setup(const Launcher& launcher, const std::string& insta
     const base::Turn turn("setups of " + launcher.paths.instance_dir(instance_id).string(), {});
     const ExportConfig first = first_setup(launcher, instance_id, config_id);
     Offer offer = look_for(launcher, instance_id, first, changes);
-    ExportConfig setup = saved_setup(launcher, instance_id, config_id).value_or(first);  // as the look has left it
+    ExportConfig setup =
+        find_export_config(launcher.paths, instance_id, config_id).value_or(first);  // as the look has left it
     apply(changes, offer, setup);
     setup = save_choice(launcher, instance_id, offer, std::move(setup), changes.ticked);
     return tree_of(launcher, instance_id, std::move(offer), std::move(setup));

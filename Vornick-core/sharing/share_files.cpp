@@ -10,8 +10,6 @@
 #include "base/text.h"
 #include "packwiz/format/address.h"
 
-#include <algorithm>
-
 namespace Vornick_core {
 namespace {
 
@@ -75,8 +73,7 @@ PackwizShare describe(const Launcher& launcher, const Instance& instance) {
 PackwizShare describe_share(const Launcher& launcher, const Instance& instance, bool has_icon) {
     PackwizShare out = describe(launcher, instance);
     const PackShare& share = *instance.share;
-    const std::vector<ExportConfig> configs = export_configs(launcher.paths, instance.id);
-    if (const auto config = std::ranges::find(configs, share.config_id, &ExportConfig::id); config != configs.end()) {
+    if (const auto config = find_export_config(launcher.paths, instance.id, share.config_id)) {
         out.unsup = config->unsup;
         if (config->unsup && config->sign)
             out.signing_key = packwiz::unsup::public_key_text(signing_key(launcher.paths, instance.id),

@@ -16,12 +16,6 @@ namespace Vornick_core {
 
 namespace {
 
-std::optional<ExportConfig> stored_config(const Launcher& launcher, const Instance& instance, const std::string& id) {
-    std::vector<ExportConfig> configs = export_configs(launcher.paths, instance.id);
-    const auto found = std::ranges::find(configs, id, &ExportConfig::id);
-    return found == configs.end() ? std::nullopt : std::optional(std::move(*found));
-}
-
 // The instance may have been renamed since.
 ExportConfig with_present_name(const Instance& instance, ExportConfig config) {
     if (config.name != shared_setup_name(config.pack_name))
@@ -34,14 +28,14 @@ ExportConfig with_present_name(const Instance& instance, ExportConfig config) {
 }  // namespace
 
 std::optional<ExportConfig> published_config(const Launcher& launcher, const Instance& instance) {
-    auto config = stored_config(launcher, instance, shared_setup(instance));
+    auto config = find_export_config(launcher.paths, instance.id, shared_setup(instance));
     return config ? std::optional(with_present_name(instance, *std::move(config))) : std::nullopt;
 }
 
 ExportConfig share_config(const Launcher& launcher, const Instance& instance, const std::string& config_id) {
     const std::string own = shared_setup(instance);
     const std::string id = base::trim(config_id).empty() ? own : config_id;
-    if (const auto known = stored_config(launcher, instance, id)) {
+    if (const auto known = find_export_config(launcher.paths, instance.id, id)) {
         ExportConfig config = with_present_name(instance, *known);
         return config == *known ? config : store_export_config(launcher.paths, instance.id, std::move(config));
     }
@@ -52,7 +46,7 @@ ExportConfig share_config(const Launcher& launcher, const Instance& instance, co
 }
 
 void take_over_config(const Launcher& launcher, const Instance& instance, ExportConfig config) {
-    const auto before = stored_config(launcher, instance, config.id);
+    const auto before = find_export_config(launcher.paths, instance.id, config.id);
     config.name = before && before->pack_name == config.pack_name ? before->name : shared_setup_name(instance.name);
     store_export_config(launcher.paths, instance.id, std::move(config));
 }
