@@ -66,7 +66,7 @@ VersionNotFound::VersionNotFound(std::string version)
 LibraryNotFound::LibraryNotFound(std::string name)
     : Error("LibraryNotFound { name: Gav(" + in_quotes(name) + ") }"), name(std::move(name)) {}
 
-JavaNotFound::JavaNotFound(unsigned major)
-    : Error("JavaNotFound { major: " + std::to_string(major) + " }", std::current_exception() ? "" : "no-java") {}
+JavaNotFound::JavaNotFound(unsigned major, std::string_view code)
+    : Error("JavaNotFound { major: " + std::to_string(major) + " }", code) {}
 
 }  // namespace tillvane

@@ -62,9 +62,8 @@ struct LibraryNotFound : Error {
     std::string name;  // its coordinate
 };
 
-// Its code is that of the error that is being handled, which kept another Java away.
 struct JavaNotFound : Error {
-    explicit JavaNotFound(unsigned major);
+    JavaNotFound(unsigned major, std::string_view code);
 };
 
 }  // namespace tillvane

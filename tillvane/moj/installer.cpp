@@ -72,10 +72,10 @@ public:
         tell(event::LoadJvm{java.major_version});
         const std::optional<fs::path> given = given_java(java.major_version);
         std::optional<Runtime> runtime;
-        std::exception_ptr no_runtime;  // the system's Java may do
+        std::string_view no_runtime = "no-java";  // the system's may do
         if (!given && !std::holds_alternative<SystemJava>(installer_.java) && java.component) try {
                 runtime = find_runtime(*java.component, installer_.runtimes, missing_, stop_);
-            } catch (const Error&) { no_runtime = std::current_exception(); }
+            } catch (const Error& error) { no_runtime = error.code(); }
 
         if (!missing_.empty())
             download_all(
@@ -92,7 +92,7 @@ public:
 
         return {.java = given     ? *given
                         : runtime ? runtime->java()
-                                  : system_java(java.major_version, no_runtime),
+                                  : find_system_java(java.major_version, no_runtime, stop_),
                 .folder = installer_.game_folder,
                 .main_class = *version.main_class,
                 .jvm_arguments = jvm_arguments(version, installer_, parts),
@@ -110,14 +110,6 @@ private:
         if (const auto* path = std::get_if<fs::path>(&installer_.java)) return *path;
         if (const auto* find = std::get_if<FindJava>(&installer_.java)) return (*find)(major);
         return std::nullopt;
-    }
-
-    // Where there is none either, the error tells with its code what kept the runtime away.
-    std::filesystem::path system_java(std::uint32_t major, const std::exception_ptr& no_runtime) const {
-        if (!no_runtime) return find_system_java(major, stop_);
-        try {
-            std::rethrow_exception(no_runtime);
-        } catch (const Error&) { return find_system_java(major, stop_); }
     }
 
     // Also closes the hole in the logging library that the versions from 1.7 to 1.18 have.

@@ -87,9 +87,9 @@ void complete_runtime(const Runtime& runtime) {
     base::make_links(links);
 }
 
-fs::path find_system_java(std::uint32_t major, std::stop_token stop) {
+fs::path find_system_java(std::uint32_t major, std::string_view no_runtime, std::stop_token stop) {
     const auto java = java::find_system_java(major, std::move(stop));
-    if (!java) throw JavaNotFound(major);
+    if (!java) throw JavaNotFound(major, no_runtime);
     return java->path;
 }
 

@@ -27,7 +27,7 @@ std::optional<Runtime> find_runtime(const std::string& component, const std::fil
 // Makes links, and programs executable, once all files are there.
 void complete_runtime(const Runtime&);
 
-// An installed Java that can run what needs `major`. Throws JavaNotFound.
-std::filesystem::path find_system_java(std::uint32_t major, std::stop_token);
+// An installed Java that can run what needs `major`. Throws JavaNotFound with the code of what kept the runtime away.
+std::filesystem::path find_system_java(std::uint32_t major, std::string_view no_runtime, std::stop_token);
 
 }  // namespace tillvane::moj
