@@ -94,8 +94,9 @@ public:
         if (options_.unsup) flavors_text_ = texts[2].if_present();
         if (flavors_text_) record_.flavors_hash = hex_digest("sha256", *flavors_text_);
         index_ = model::read_index(index_text);
+        record_.set_versions(pack_.versions);
         const bool has_its_index = is_as_named(index_text, pack_.index.hash, pack_.index.hash_format);
-        if (!force && is_up_to_date(old) && (has_its_index || old.versions() == pack_.versions)) {
+        if (!force && is_up_to_date(old) && (has_its_index || old.versions() == record_.versions())) {
             // Older records do not name every loader, and a pack may change its loader alone.
             Manifest current = old;
             current.set_versions(pack_.versions);
@@ -110,7 +111,6 @@ public:
         fetch_metafiles();
         record_.pack_version = pack_.version;
         record_.shared_copy = options_.shared_copy;
-        record_.set_versions(pack_.versions);
         record_.complete = std::ranges::all_of(metafiles_, [](const auto& entry) { return entry.second.is_right; });
         check_documents(old, url, has_its_index);
         const std::vector<Planned> plan = make_plan(old);
