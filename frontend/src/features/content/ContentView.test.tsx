@@ -4,6 +4,7 @@ import { instance } from '../../../dev/fixtures'
 import { deferred, stubNative } from '../../../dev/stubNative'
 import { control, press, showPage } from '../../../dev/testPage'
 import type { InstalledMod, ModInfo } from '../../native/records'
+import { reloadMods } from '../../state/installedMods'
 import { ContentView } from './ContentView'
 import type { ContentViewProps } from './InstanceContent'
 
@@ -163,6 +164,24 @@ test('a failed update is no praise: its reason shows', async () => {
   await press('Update 1')
   await settle()
   expect(onError).toHaveBeenCalledWith(expect.stringContaining('\nnetwork error (Lamp, Door)'))
+})
+
+test('what is unticked stays out of an update when the list is read again', async () => {
+  const names = ['lamp', 'door']
+  const native = stubNative({
+    list_mods: () => names.map(name => mod(name)),
+    mod_info: ({ projectId }) => info(projectId),
+    content_updates: () => ({ updates: names.map(name => ({ key: `modrinth:${name}`, version: '2', blocked: null })), failed: [] }),
+    update_selected_content: () => ({ updated: ['door'], failed: [] }),
+  })
+  await showPage(view('unticked'))
+  await settle()
+  await press('Update all')
+  await settle()
+  await act(async () => document.querySelector<HTMLElement>('[role=dialog] [data-box]')!.click())
+  await act(() => reloadMods('unticked'))
+  await press('Update 1')
+  expect(native.calls('update_selected_content')).toMatchObject([{ keys: ['modrinth:door'] }])
 })
 
 test("a locked pack's content offers to unlock it, and the player's own can be changed", async () => {

@@ -43,7 +43,7 @@ export function UpdateModsDialog({ instanceId, mods, onUpdate, onClose }: Props)
   const keys = useMemo(() => rows.map(keyOf), [rows])
   const selection = useSelection(keys)
   const chooseAll = useEffectEvent(selection.all)
-  useEffect(() => chooseAll(), [keys])
+  useEffect(() => chooseAll(), [found])
   const { size } = selection.chosen
   const failed = updates.loading ? [] : (updates.value?.failed ?? [])
   return (
