@@ -30,8 +30,6 @@ export function AppRoot() {
   const settings = useSettings(state => state.settings)
   useLook()
   useViewGuard()
-  useProgressToasts()
-  useImageCache()
   useLayoutEffect(() => {
     const save = () => void Promise.all([flushSettings(), flushInstances()])
     addEventListener('pagehide', save)
@@ -54,6 +52,8 @@ export function AppRoot() {
           </main>
         </div>
       </div>
+      <ProgressToasts />
+      <ImageCache />
       <Onboarding />
       <DialogHost />
       <ToastStack />
@@ -138,7 +138,7 @@ function useViewGuard() {
 const progressToast = (id: string) => `download:${id}`
 
 /** Reports on pack operations that the view does not show itself. */
-function useProgressToasts() {
+function ProgressToasts() {
   const view = useUi(ui => ui.view)
   const selectedId = useInstances(state => state.selectedId)
   const { maintaining, progress } = useOperations()
@@ -154,6 +154,7 @@ function useProgressToasts() {
       for (const id of maintaining) if (!now.has(id)) removeToast(progressToast(id)) // however it ended
     }
   }, [view, selectedId, maintaining, progress])
+  return null
 }
 
 function useLook() {
@@ -173,11 +174,12 @@ function useLook() {
 }
 
 /** Keeps copies of the instances' pictures, for when their sources are gone. */
-function useImageCache() {
+function ImageCache() {
   const instances = useInstances(state => state.instances)
   useEffect(() => {
     cacheImages(instances.flatMap(({ icon, banner, logo }) => [icon, banner, logo]).filter(value => value !== null))
   }, [instances])
+  return null
 }
 
 /** The page's only listener for Escape: what lies on top goes first, then the play view. */

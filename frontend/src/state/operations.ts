@@ -49,7 +49,10 @@ const { getState: get, setState: set } = useOperations
 
 type Group = 'working' | 'running' | 'maintaining' | 'stopped'
 
-export const join = (group: Group, id: string) => set(all => ({ [group]: new Set(all[group]).add(id) }))
+export function join(group: Group, id: string) {
+  const before = get()[group]
+  if (!before.has(id)) set({ [group]: new Set(before).add(id) }) // each report joins, and most change nothing
+}
 
 export function leave(group: Group, id: string) {
   const rest = new Set(get()[group])
