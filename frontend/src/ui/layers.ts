@@ -61,10 +61,11 @@ export function useOnTop(overlay: RefObject<HTMLElement | null>, first = overlay
   const [opener] = useState(() => document.activeElement)
   useEffect(() => {
     const remove = addToStack(overlay.current!)
+    const before = opener?.isConnected ? opener : document.activeElement // a menu's item is gone, and its button has it
     if (!first.current!.contains(document.activeElement)) first.current!.focus()
     return () => {
       remove()
-      refocus(opener)
+      refocus(before)
     }
   }, [opener, overlay, first])
 }
