@@ -3,11 +3,11 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { instance, settings } from '../../dev/fixtures'
 import { deferred, stubNative } from '../../dev/stubNative'
 import { control, enter, OpenDialogs, press, showPage } from '../../dev/testPage'
-import { leave, useOperations } from '../state/operations'
+import { leave, setProgress, useOperations } from '../state/operations'
 import { receiveInstances, showSelected, useInstances } from '../state/instances'
 import { receiveSettings, useSettings } from '../state/settings'
 import { workOnPack } from '../state/packs'
-import { useToasts } from '../state/toasts'
+import { dismissToast, useToasts } from '../state/toasts'
 import { showView, useUi } from '../state/ui'
 import { openAccounts, openLog } from './dialogs'
 import { openAbout } from './launcherDialogs'
@@ -53,6 +53,22 @@ test('the notice of work on a pack goes when that was refused', async () => {
   await act(async () => answer.reject(new Error('its game runs')))
   await refused
   expect(useToasts.getState().toasts).toEqual([])
+})
+
+test('the notice of work on a pack stays closed until that has ended', async () => {
+  stubNative({ window_is_maximized: () => false, cache_images: () => ({}), repair_modpack: () => null })
+  receiveInstances([instance({ id: 'a', name: 'Castle' })])
+  await showPage(<AppRoot />)
+  await act(async () => showView('settings'))
+  const notices = () => useToasts.getState().toasts
+  for (const time of ['the first', 'the second']) {
+    await act(async () => workOnPack('a', 'repair_modpack'))
+    expect(notices(), time).toHaveLength(1)
+    await act(async () => dismissToast(notices()[0]!.id))
+    await act(async () => setProgress('a', { instance_id: 'a', stage: 'downloading', message: '', current: 1, total: 4 }))
+    expect(notices()).toEqual([])
+    await act(async () => leave('maintaining', 'a'))
+  }
 })
 
 test('a dialog stays usable whatever changes below it', async () => {

@@ -12,11 +12,11 @@ const looks: Record<ToastKind, { icon: typeof Info; color: string; frame: string
   progress: { icon: Download, color: 'text-accent', frame: 'border-ambrel-500/40' },
 }
 
-/** In the corner where nothing is pressed: dialogs have their buttons at the right. */
+/** In the corner where nothing is pressed: dialogs have their buttons at the right, and chosen rows a bar at the foot. */
 export function ToastStack() {
   const toasts = useToasts(state => state.toasts)
   return (
-    <div role="status" className="pointer-events-none fixed right-5 bottom-5 z-40 flex w-80 max-w-[90vw] flex-col gap-2 [body:has([aria-modal])_&]:right-auto [body:has([aria-modal])_&]:left-5">
+    <div role="status" className="pointer-events-none fixed right-5 bottom-5 z-40 flex w-80 max-w-[90vw] flex-col gap-2 [body:has(main_[role=toolbar])_&]:bottom-20 [body:has([aria-modal])_&]:right-auto [body:has([aria-modal])_&]:left-5">
       {toasts.map(toast => (
         <ToastCard key={toast.id} toast={toast} />
       ))}

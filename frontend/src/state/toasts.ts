@@ -35,8 +35,12 @@ export const fades = (kind: ToastKind) => kind === 'success' || kind === 'info'
 export const pushToast = (message: string, kind: ToastKind = 'info', onOpen?: () => void) =>
   change(toasts => add(toasts.filter(toast => toast.message !== message || toast.kind !== kind), { id: ++lastId, kind, message, onOpen }))
 
-/** Shows how far something has come. The toast stays until it is removed. */
+/** What goes on without its toast, which the user has closed. */
+const closed = new Set<string>()
+
+/** Shows how far something has come. The toast stays until it is removed or closed. */
 export function upsertProgressToast(key: string, message: string, progress: number | null, onCancel?: () => void) {
+  if (closed.has(key)) return
   const toast: Toast = { id: ++lastId, kind: 'progress', message, key, progress, onCancel }
   change(toasts =>
     toasts.some(old => old.key === key)
@@ -45,5 +49,13 @@ export function upsertProgressToast(key: string, message: string, progress: numb
   )
 }
 
-export const removeToast = (key: string) => change(toasts => toasts.filter(toast => toast.key !== key))
-export const dismissToast = (id: number) => change(toasts => toasts.filter(toast => toast.id !== id))
+export function removeToast(key: string) {
+  closed.delete(key)
+  change(toasts => toasts.filter(toast => toast.key !== key))
+}
+
+export function dismissToast(id: number) {
+  const key = useToasts.getState().toasts.find(toast => toast.id === id)?.key
+  if (key !== undefined) closed.add(key)
+  change(toasts => toasts.filter(toast => toast.id !== id))
+}
