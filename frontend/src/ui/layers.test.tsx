@@ -25,6 +25,25 @@ function Card() {
   )
 }
 
+test('a menu closes when its button scrolls away, and not for other lists', async () => {
+  await showPage(
+    <>
+      <ul />
+      <main>
+        <Card />
+      </main>
+    </>,
+  )
+  const scroll = (name: string) => act(async () => void document.querySelector(name)!.dispatchEvent(new Event('scroll')))
+  const isOpen = () => document.querySelector('[role=menu]') !== null
+  act(() => control('More').focus())
+  await press('More')
+  await scroll('ul')
+  expect(isOpen()).toBe(true)
+  await scroll('main')
+  expect(isOpen()).toBe(false)
+})
+
 test('after a dialog that a menu has opened, the focus is at the button of that menu', async () => {
   await showPage(<Card />)
   for (const name of ['More', 'Share']) {

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type CSSProperties, type ReactNode, type RefObject } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type CSSProperties, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { clamp } from '../theme/accent'
 import { refocus, useLayer } from './layers'
@@ -20,22 +20,22 @@ export function placePopup(anchor: Anchor, height: number) {
   return { bottom: margin, maxHeight: innerHeight - 2 * margin }
 }
 
-/** Closes a pop-up on Escape, when the window changes size, and when anything but the pop-up scrolls. */
-export function useDismissOnOutside(open: boolean, close: () => void, popup: RefObject<HTMLElement | null>) {
+/** Closes a pop-up on Escape, when the window changes size, and when what it was opened from scrolls. */
+function useDismiss(close: () => void, opener: Element | null) {
   const act = useEffectEvent(close)
-  useLayer(open, close)
+  useLayer(true, close)
   useEffect(() => {
-    if (!open) return
-    const dismiss = (event: Event) => {
-      if (!(event.target instanceof Node && popup.current?.contains(event.target))) act()
+    const dismiss = () => act()
+    const dismissIfMoved = ({ target }: Event) => {
+      if (target instanceof Node && target.contains(opener)) act()
     }
     addEventListener('resize', dismiss)
-    addEventListener('scroll', dismiss, true)
+    addEventListener('scroll', dismissIfMoved, true)
     return () => {
       removeEventListener('resize', dismiss)
-      removeEventListener('scroll', dismiss, true)
+      removeEventListener('scroll', dismissIfMoved, true)
     }
-  }, [open, popup])
+  }, [opener])
 }
 
 interface PopupProps {
@@ -58,7 +58,7 @@ export function Popup(props: PopupProps) {
   const { anchor, onClose, maxHeight = Infinity, width = anchor.right - anchor.left, align = 'left', className = '', style } = props
   const popup = useRef<HTMLDivElement>(null)
   const [focused] = useState(() => document.activeElement)
-  useDismissOnOutside(true, onClose, popup)
+  useDismiss(onClose, focused)
   useLayoutEffect(() => () => refocus(focused), [focused])
   const [height, setHeight] = useState(0)
   useLayoutEffect(() => {
