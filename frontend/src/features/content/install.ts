@@ -15,8 +15,19 @@ interface Wanted {
   versionId?: string | undefined
 }
 
+/** The last installation of each project: the next one waits for it, so that the version stays which was chosen last. */
+const last = new Map<string, Promise<unknown>>()
+
 /** Installs content, after the player has downloaded what the launcher may not fetch. Answers null when they did not. */
-export async function installContent({ name, versionId, ...project }: Wanted): Promise<InstallResult | null> {
+export function installContent(wanted: Wanted) {
+  const key = [wanted.instanceId, wanted.source, wanted.projectId].join()
+  const begin = () => installNow(wanted)
+  const install = last.get(key)?.then(begin, begin) ?? begin()
+  last.set(key, install)
+  return install
+}
+
+async function installNow({ name, versionId, ...project }: Wanted): Promise<InstallResult | null> {
   // Only CurseForge has such files.
   const blocked = project.source === 'curseforge' ? await call('blocked_content', { ...project, versionId: versionId ?? null }) : []
   const manualMods = await downloadByHand(name, blocked)
