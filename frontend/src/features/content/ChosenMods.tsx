@@ -24,6 +24,10 @@ export function ChosenMods({ selection, chosen, packIsOpen, act, onUpdate }: Pro
   const t = useTranslate()
   const [removing, setRemoving] = useState<InstalledMod[]>()
   const own = chosen.filter(mod => !mod.managed)
+  const remove = (mods: InstalledMod[]) => {
+    selection.clear() // else one that is installed again is chosen
+    return act.remove(mods)
+  }
   const switchable = packIsOpen ? chosen : own
   const updatable = chosen.filter(isUpdatable)
   const off = switchable.filter(mod => !mod.enabled)
@@ -40,7 +44,7 @@ export function ChosenMods({ selection, chosen, packIsOpen, act, onUpdate }: Pro
         <Button size="sm" icon={<RefreshCw />} disabled={updatable.length === 0} busy={act.updating} onClick={() => onUpdate(updatable)}>
           {t('addContent.update')}
         </Button>
-        <Button size="sm" variant="danger" icon={<Trash2 />} disabled={own.length === 0} onClick={() => (own.length > 1 ? setRemoving(own) : act.remove(own))}>
+        <Button size="sm" variant="danger" icon={<Trash2 />} disabled={own.length === 0} onClick={() => (own.length > 1 ? setRemoving(own) : remove(own))}>
           {t('common.remove')}
         </Button>
       </SelectionBar>
@@ -49,7 +53,7 @@ export function ChosenMods({ selection, chosen, packIsOpen, act, onUpdate }: Pro
           title={t('mods.removeTitle', { count: removing.length })}
           confirm={t('common.remove')}
           danger
-          onConfirm={() => void act.remove(removing)}
+          onConfirm={() => void remove(removing)}
           onClose={() => setRemoving(undefined)}
         >
           {t('mods.removeBody')}

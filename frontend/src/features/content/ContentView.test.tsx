@@ -121,6 +121,7 @@ test('a double click on a bin removes one mod, and removing several asks first',
 
   await press('Refresh') // the same names are there again
   await settle()
+  expect(document.querySelector('[role=toolbar]'), 'none of them is chosen').toBeNull()
   await act(async () => document.querySelector<HTMLElement>('[data-box]')!.click())
   await act(() => new Promise(done => setTimeout(done, 200)))
   expect(document.querySelector('[role=dialog]'), 'what was answered is not asked again').toBeNull()
