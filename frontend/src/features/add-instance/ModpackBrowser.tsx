@@ -11,6 +11,7 @@ import { ProjectDetailFrame } from '../../parts/browse/ProjectDetailFrame'
 import { ProjectOverview } from '../../parts/browse/ProjectOverview'
 import { useBrowse } from '../../parts/browse/useBrowse'
 import { VersionList } from '../../parts/browse/VersionList'
+import { askAnew } from '../../parts/pack-source/usePackVersion'
 import { openExternal } from '../../state/openExternal'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
@@ -85,7 +86,7 @@ function ModpackDetail({ hit, busy, featured, featuredOn, onOpenFeatured, onInst
   const t = useTranslate()
   const [showVersions, setShowVersions] = useState(false)
   const { source, project_id: projectId } = hit
-  const versions = useNative(`modpack-versions:${hitKey(hit)}`, () => call('modpack_versions', { source, projectId }))
+  const versions = useNative(`modpack-versions:${hitKey(hit)}`, () => askAnew(source, projectId))
   const detail = useNative(`project:${hitKey(hit)}`, () => call('content_detail', { instanceId: '', projectId, source }))
   const latest = versions.value?.[0]
   const url = detail.value?.url

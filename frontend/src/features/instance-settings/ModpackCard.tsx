@@ -7,7 +7,7 @@ import { call } from '../../native/transport'
 import { VersionList } from '../../parts/browse/VersionList'
 import { BranchSwitch } from '../../parts/pack-source/BranchSwitch'
 import { ChangeFlavors } from '../../parts/pack-source/ChangeFlavors'
-import { useNewerVersion, usePackVersion } from '../../parts/pack-source/usePackVersion'
+import { askAnew, useNewerVersion, usePackVersion } from '../../parts/pack-source/usePackVersion'
 import { loaderLabel, versionText } from '../../parts/version-picker/loaders'
 import { openExternal } from '../../state/openExternal'
 import { percentage } from '../../state/operations'
@@ -180,7 +180,7 @@ function VersionActions({ instance, status, inUse, busy, onUpdate, projectId }: 
   const [choosing, setChoosing] = useState(false)
   const version = usePackVersion(instance, status)
   const source = pack.kind
-  const versions = useNative(`modpack-versions:${source}:${projectId}`, () => call('modpack_versions', { source, projectId }))
+  const versions = useNative(`modpack-versions:${source}:${projectId}`, () => askAnew(source, projectId))
   const installed = pack.kind === 'modrinth' ? pack.version_id : pack.kind === 'curseforge' ? pack.file_id : null
   const update = (versionId: string | null) => {
     setChoosing(false)

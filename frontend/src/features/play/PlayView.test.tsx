@@ -171,8 +171,9 @@ test.each<[string, Partial<Instance>, Partial<ModpackStatus>]>([
   expect(actions.onPlay).toHaveBeenCalled()
 })
 
-test("a provider's newer version is offered, not forced", async () => {
-  const versions = ['1.1.0', '1.0.0'].map(name => ({ version_id: `id-${name}`, version_number: name, game_versions: [], loaders: [] }))
+test("a provider's newer version is offered, not forced, and none for an older game", async () => {
+  const games = { '1.0.9': ['1.9.4'], '1.1.0': ['1.20.4', '1.21'], '1.0.1': ['1.20.1'], '1.0.0': ['1.20.1'] }
+  const versions = Object.entries(games).map(([name, game_versions]) => ({ version_id: `id-${name}`, version_number: name, game_versions, loaders: [] }))
   stubNative({ modpack_versions: () => versions, list_mods: () => [] })
   const packStatus = status({ installed_version: 'id-1.0.0', latest_version: 'id-1.0.0' })
   await showPlay({ pack: { kind: 'modrinth', project_id: 'p', version_id: 'id-1.0.0' } }, { packStatus })

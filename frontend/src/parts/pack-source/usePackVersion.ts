@@ -17,6 +17,12 @@ function askOnce(source: string, projectId: string) {
   return answer
 }
 
+/** For lists to choose from, which show what there is now. */
+export function askAnew(source: string, projectId: string) {
+  asked.delete(`${source}:${projectId}`)
+  return askOnce(source, projectId)
+}
+
 const providerProject = ({ pack }: Instance) => (pack.kind === 'modrinth' || pack.kind === 'curseforge' ? pack.project_id : null)
 
 /** The versions of a pack that comes from a provider, the newest first. */
@@ -29,9 +35,13 @@ function usePackVersions(instance: Instance) {
 const versionName = ({ pack }: Instance, id: string, versions: ContentVersion[] | undefined) =>
   pack.kind === 'packwiz' ? id : versions?.find(version => version.version_id === id)?.version_number
 
-function newerVersion(status: ModpackStatus | null, versions: ContentVersion[] | undefined) {
-  const installed = versions?.findIndex(version => version.version_id === status?.installed_version) ?? -1
-  return installed > 0 ? versions![0] : undefined
+const order = new Intl.Collator('en', { numeric: true })
+const gameOf = ({ game_versions }: ContentVersion) => game_versions.toSorted(order.compare).at(-1) ?? ''
+
+/** Never one for an older game, for which some packs have news too: worlds do not survive the way back. */
+function newerVersion(status: ModpackStatus | null, versions: ContentVersion[] = []) {
+  const at = versions.findIndex(version => version.version_id === status?.installed_version)
+  return versions.slice(0, Math.max(at, 0)).find(version => order.compare(gameOf(version), gameOf(versions[at]!)) >= 0)
 }
 
 /**
