@@ -264,6 +264,6 @@ test('a cancelled install gives the player back the instance that was selected',
 test('a link that somebody shared is shown, never run', async () => {
   native.answers.resolve_packwiz_share = () => ({ pack_url: 'u' })
   native.emit('cli://command', 'VORNICK://install?pack_url=u; delete a')
-  await vi.waitFor(() => expect(openDialogs()).toEqual(['shared-pack']))
+  await vi.waitFor(() => expect(openDialogs()).toEqual(['shared-pack:u']))
   expect(native.calls('resolve_packwiz_share')).toEqual([{ input: 'VORNICK://install?pack_url=u; delete a' }])
 })

@@ -117,6 +117,18 @@ test('a shared pack whose dialog was closed is installed all the same, or says w
   await eventually(() => expect(document.querySelector('[role=alert]')?.textContent).toContain('the disk is full'))
 })
 
+test("another link leaves a shared pack's dialog open, and the same one leaves what was chosen there", async () => {
+  native.answers.resolve_packwiz_share = ({ input }) => ({ pack_url: `https://packs.example/${input}`, name: `From ${input}` })
+  const opened = []
+  for (const input of ['Ann', 'Ben', 'Ben']) {
+    await act(async () => openShare(input))
+    await shows(`From ${input}`)
+    opened.push(ui().dialogs.map(({ id }) => id))
+  }
+  expect(opened.map(({ length }) => length)).toEqual([1, 2, 2])
+  expect(opened[2]).toEqual(opened[1])
+})
+
 const group: FlavorGroup = { id: 'g', name: 'Map', description: null, side: 'both', choices: [{ id: 'big', name: 'Big', description: null, default: true }] }
 
 test('PLAY says why the flavours cannot be read, and asks anew at the next press', async () => {

@@ -8,7 +8,7 @@ import { launchWithFlavors, needsFlavors, updatePack, workOnPack } from '../stat
 import { say } from '../state/say'
 import { patchSettings, receiveSettings, useSettings } from '../state/settings'
 import { pushToast } from '../state/toasts'
-import { clearError, closeDialog, openDialog, showError, showView } from '../state/ui'
+import { clearError, closeDialog, openDialog, showError, showInDialog, showView } from '../state/ui'
 import { useNative } from '../state/useNative'
 import { useShown } from '../ui/useShown'
 import { later } from './later'
@@ -34,8 +34,8 @@ export const openAddInstance = (start: AddInstanceStart = {}) =>
 
 async function showShare(input: string) {
   const share = await call('resolve_packwiz_share', { input })
-  const onClose = () => closeDialog('shared-pack')
-  openDialog('shared-pack', <AddInstance share={share} onClose={onClose} />)
+  const name = `shared-pack:${share.pack_url}` // what was chosen for another pack stays below
+  showInDialog(name, <AddInstance share={share} onClose={() => closeDialog(name)} />)
 }
 
 /** Opens a link or a ".packwiz" file that somebody shared, on top of what the player is doing. */
@@ -85,7 +85,7 @@ function AddInstance({ onClose, ...start }: AddInstanceStart & { onClose: () => 
       onOpenShare={async input => {
         try {
           await showShare(input)
-          if (!start.share) onClose() // else it has taken this one's place
+          if (!start.share) onClose() // a shared pack's dialog stays below
         } catch (error) {
           showError(error)
         }
