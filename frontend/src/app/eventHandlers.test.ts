@@ -8,7 +8,7 @@ import { cancelOperation, installPack, launchInstance, stopGame, useOperations }
 import { workOnPack } from '../state/packs'
 import { useSettings } from '../state/settings'
 import { useToasts } from '../state/toasts'
-import { showView, useUi } from '../state/ui'
+import { openInstanceSettings, showError, showView, useUi } from '../state/ui'
 import { showWork } from '../state/work'
 import { listenToNative } from './eventHandlers'
 import { loadShared } from './startup'
@@ -142,6 +142,18 @@ test('a pack that was updated at the launch shows its new version during the gam
   useInstances.setState({ modStatus: { installed_version: '1' } as ModpackStatus })
   native.emit('launch://started', 'a')
   await vi.waitFor(() => expect(useInstances.getState().modStatus?.installed_version).toBe('2'))
+})
+
+test('an error does not follow the player to another instance', () => {
+  for (const [view, turn] of [['play', selectInstance], ['instance-settings', openInstanceSettings]] as const) {
+    turn('a')
+    showView(view)
+    showError('no Java')
+    turn('a')
+    expect(ui().error?.message).toBe('no Java')
+    turn('b')
+    expect(ui().error).toBeNull()
+  }
 })
 
 const done = (info: Partial<PackDone>) =>

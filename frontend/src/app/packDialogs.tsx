@@ -2,13 +2,13 @@ import type { AddInstanceDialogProps } from '../features/add-instance/AddInstanc
 import type { Instance, QuickPlay } from '../native/records'
 import { call } from '../native/transport'
 import { useDownloadFolders } from '../parts/manual-downloads/useDownloadFolders'
-import { findInstance, refreshInstances, selectInstance, useInstances } from '../state/instances'
+import { findInstance, refreshInstances, selectInstance } from '../state/instances'
 import { installPack, launchInstance, useOperations } from '../state/operations'
 import { launchWithFlavors, needsFlavors, updatePack, workOnPack } from '../state/packs'
 import { say } from '../state/say'
 import { patchSettings, receiveSettings, useSettings } from '../state/settings'
 import { pushToast } from '../state/toasts'
-import { clearError, closeDialog, openDialog, showError, showInDialog, showView } from '../state/ui'
+import { closeDialog, openDialog, showError, showInDialog, showView } from '../state/ui'
 import { useNative } from '../state/useNative'
 import { useShown } from '../ui/useShown'
 import { later } from './later'
@@ -18,7 +18,6 @@ const UpdatePackDialog = later(async () => (await import('../features/add-instan
 const FlavorsDialog = later(async () => (await import('../parts/pack-source/FlavorsDialog')).FlavorsDialog)
 
 export const showInstance = (id: string) => {
-  if (id !== useInstances.getState().selectedId) clearError() // it is about the other one
   selectInstance(id)
   showView('play')
 }

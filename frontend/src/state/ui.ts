@@ -33,7 +33,11 @@ function change(fields: Partial<Ui>) {
 }
 
 export const showView = (view: ViewId) => change({ view })
-export const openInstanceSettings = (id: string) => change({ view: 'instance-settings', settingsInstanceId: id })
+export function openInstanceSettings(id: string) {
+  const { error, settingsInstanceId } = useUi.getState()
+  if (id !== settingsInstanceId && error?.place === 'instance-settings') clearError() // it is about the other one
+  change({ view: 'instance-settings', settingsInstanceId: id })
+}
 /** Leaves a view that has nothing to show any more. What the user should know of it goes along. */
 export const leaveView = () =>
   set(({ view, error }) => ({ view: 'instances', error: error?.place === view ? { ...error, place: 'instances' } : error }))
