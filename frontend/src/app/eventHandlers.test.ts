@@ -144,6 +144,12 @@ test('a pack that was updated at the launch shows its new version during the gam
   await vi.waitFor(() => expect(useInstances.getState().modStatus?.installed_version).toBe('2'))
 })
 
+test('after work on a pack nothing is offered that was done', () => {
+  useInstances.setState({ modStatus: { installed_version: null } as ModpackStatus })
+  native.emit('modpack://done', { instance_id: 'a', error: null, cancelled: false })
+  expect(useInstances.getState().modStatus).toBeNull()
+})
+
 test('an error does not follow the player to another instance', () => {
   for (const [view, turn] of [['play', selectInstance], ['instance-settings', openInstanceSettings]] as const) {
     turn('a')

@@ -71,6 +71,7 @@ function reportFailure(id: string, error: Failure) {
 function endMaintenance(id: string) {
   leave('maintaining', id)
   dropProgress(id)
+  if (isSelected(id)) useInstances.setState({ modStatus: null }) // it would offer what is there now, until the server answers
 }
 
 /** Work on a pack also ends well when some files were out of reach, which must not pass for success. */
@@ -113,9 +114,10 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
 
   'modpack://progress': packProgress,
   'modpack://done': ({ instance_id: id, error, error_code, cancelled }) => {
+    const success = successOf(id)
     endMaintenance(id)
     if (error) reportFailure(id, { message: error, code: error_code })
-    else if (!cancelled) void praise(id, successOf(id))
+    else if (!cancelled) void praise(id, success)
     filesChanged(id)
     refreshInstances().catch(ignore)
   },
