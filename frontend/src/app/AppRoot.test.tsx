@@ -8,7 +8,7 @@ import { receiveInstances, showSelected, useInstances } from '../state/instances
 import { receiveSettings, useSettings } from '../state/settings'
 import { workOnPack } from '../state/packs'
 import { dismissToast, useToasts } from '../state/toasts'
-import { showView, useUi } from '../state/ui'
+import { closeDialog, showView, useUi } from '../state/ui'
 import { openAccounts, openLog } from './dialogs'
 import { openAbout } from './launcherDialogs'
 import { TextField } from '../ui/fields'
@@ -122,4 +122,33 @@ test('what is being typed is saved before the view or the instance changes, and 
     expect(save).toHaveBeenLastCalledWith(text)
     expect(document.activeElement).toBe(field)
   }
+})
+
+test('a pack is played and completed with what its player has to choose or download', async () => {
+  const flavoured = { kind: 'packwiz', url: 'https://packs.example/pack.toml', unsup: true } as const
+  const curseforge = { kind: 'curseforge', project_id: '1', file_id: '2' } as const
+  stubNative({
+    window_is_maximized: () => false,
+    cache_images: () => ({}),
+    set_active_instance: () => null,
+    modpack_versions: () => [],
+    modpack_status: () => ({ installed_version: '2', latest_version: '2', failed: ['mods/a.jar'], failures: [] }),
+  })
+  receiveSettings(settings)
+  receiveInstances([
+    instance({ id: 'a', name: 'Castle', pack: flavoured, unsup_flavors: null }),
+    instance({ id: 'b', name: 'Valley', pack: curseforge }),
+  ])
+  showSelected('b')
+  await showPage(<AppRoot />)
+  await act(async () => showView('play'))
+  await press('Try again')
+  expect(useUi.getState().dialogs.map(({ name }) => name)).toEqual(['update-pack'])
+  closeDialog('update-pack')
+
+  await act(async () => showView('instances'))
+  await act(() => vi.dynamicImportSettled())
+  await act(async () => void document.querySelector('[data-stop=a]')!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true })))
+  await act(async () => document.querySelector<HTMLElement>('[role=menuitem]')!.click())
+  expect(useUi.getState().dialogs.map(({ name }) => name)).toEqual(['flavors'])
 })

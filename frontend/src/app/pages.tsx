@@ -5,8 +5,8 @@ import { call } from '../native/transport'
 import { moveToTrash } from '../parts/moveToTrash'
 import { activeAccount, useAccounts } from '../state/accounts'
 import { deleteInstance, patchInstance, refreshModStatus, useInstances } from '../state/instances'
-import { cancelOperation, isInUse, launchInstance, stopGame, useOperations } from '../state/operations'
-import { setPackLocked, workOnPack } from '../state/packs'
+import { cancelOperation, isInUse, stopGame, useOperations } from '../state/operations'
+import { followsSource, setPackLocked, workOnPack } from '../state/packs'
 import { changeFolders, patchSettings, useSettings } from '../state/settings'
 import { usePendingChanges } from '../state/shares'
 import { openInstanceSettings, showError, showView, useUi } from '../state/ui'
@@ -57,7 +57,7 @@ export function InstancesPage() {
         onAdd={() => openAddInstance()}
         onBrowse={() => openAddInstance({ startTab: 'modrinth' })}
         onAddAccount={openAccounts}
-        onPlay={id => void launchInstance(id)}
+        onPlay={id => playInstance(id, null)}
         onDelete={id => void moveToTrash([id], deleteInstance).catch(showError)}
       />
     </PackDropZone>
@@ -98,7 +98,7 @@ export function PlayPage() {
       sharePending={pending.value ?? false}
       onShare={() => openSharing(id)}
       onUpdatePack={versionId => openPackUpdate(instance, versionId)}
-      onRetryPack={() => void workOnPack(id, 'sync_modpack').catch(showError)}
+      onRetryPack={() => (followsSource(instance) ? void workOnPack(id, 'sync_modpack').catch(showError) : openPackUpdate(instance, null))}
     />
   )
 }

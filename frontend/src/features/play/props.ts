@@ -26,8 +26,8 @@ export interface PlayViewProps {
   sharePending: boolean
   /** Opens what there is to do about sharing. */
   onShare: () => void
-  /** Moves to a version of the pack, by its id. */
-  onUpdatePack: (versionId: string) => void
+  /** Moves to a version of the pack, by its id, or checks the present one. */
+  onUpdatePack: (versionId: string | null) => void
   /** Fetches what is missing of the pack. */
   onRetryPack: () => void
 }

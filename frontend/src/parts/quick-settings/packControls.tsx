@@ -36,7 +36,7 @@ export function PackActions({ instance, packStatus, onUpdatePack }: QuickSetting
           </Button>
         )
       )}
-      <Button size="sm" disabled={busy} onClick={() => start('repair_modpack', 'quickSettings.verifying')}>
+      <Button size="sm" disabled={busy} onClick={() => (followsSource(instance) ? start('repair_modpack', 'quickSettings.verifying') : onUpdatePack(null))}>
         {t('quickSettings.verify')}
       </Button>
       {pack.kind === 'packwiz' && (

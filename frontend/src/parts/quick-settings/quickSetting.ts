@@ -11,8 +11,8 @@ export interface QuickSettingProps {
   packStatus: ModpackStatus | null
   onSaveInstance: (fields: Partial<Instance>) => void
   onOpenSettings: () => void
-  /** Moves to a version of the pack, by its id. */
-  onUpdatePack: (versionId: string) => void
+  /** Moves to a version of the pack, by its id, or checks the present one. */
+  onUpdatePack: (versionId: string | null) => void
 }
 
 export interface QuickSetting {
