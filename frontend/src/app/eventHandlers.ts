@@ -18,6 +18,12 @@ const ignore = () => {}
 const isSelected = (id: string) => useInstances.getState().selectedId === id
 const operations = useOperations.getState
 
+/** Whether anything goes on that closing the launcher would cut short. */
+function isBusy() {
+  const { working, maintaining, installs } = operations()
+  return working.size + maintaining.size + installs.length > 0
+}
+
 /** Something has worked on an instance's files. */
 function filesChanged(id: string) {
   if (isSelected(id)) void refreshModStatus()
@@ -33,7 +39,7 @@ function gameStarted(id: string) {
   const settings = getSettings()
   if (settings?.console_on_launch) openLog(id, true)
   if (settings?.launch_behavior === 'hide') call('window_minimize').catch(ignore)
-  if (settings?.launch_behavior === 'quit') call('window_close').catch(ignore)
+  if (settings?.launch_behavior === 'quit') call(isBusy() ? 'window_minimize' : 'window_close').catch(ignore)
 }
 
 function gameExited({ instance_id: id, code, error, error_code, needs_relogin, cancelled }: ExitInfo) {
