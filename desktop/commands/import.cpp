@@ -14,7 +14,9 @@ std::vector<import::Candidate> scan_importable(AppState&, const call::ScanImport
 }
 
 std::vector<Vornick_core::Instance> import_external(AppState& state, const call::ImportExternal& args) {
-    return import::import_external(state.launcher, import::Places::usual(), args.keys, state.background.quitting());
+    Operation operation = state.operations.begin("import");
+    const std::stop_callback on_quit(state.background.quitting(), [&] { operation.quit(); });
+    return import::import_external(state.launcher, import::Places::usual(), args.keys, operation.stop_token());
 }
 
 }  // namespace

@@ -3,6 +3,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { deferred, stubNative } from '../../../dev/stubNative'
 import { control, enter, press, showPage } from '../../../dev/testPage'
 import type { BlockedFile, Instance, OptionalComponent, PackBranch, PackwizShare, Preflight, SearchHit } from '../../native/records'
+import { useToasts } from '../../state/toasts'
+import { Told } from '../../state/work'
 import { AddInstanceDialog, type AddInstanceDialogProps } from './AddInstanceDialog'
 
 const actions = { onCreated: vi.fn(), onInstall: vi.fn(), onClose: vi.fn(), onError: vi.fn() }
@@ -26,7 +28,7 @@ function open(props: Partial<AddInstanceDialogProps> = {}) {
     content_detail: () => ({ body: '**Dig.**', url: null }),
     preflight_modpack: () => ({ optional: [part('a', true), part('b', false)], blocked: [byHand('a', false), byHand('c', true)] }),
     scan_manual_mods: ({ wanted }) => wanted.map(({ filename }) => [filename, `/downloads/${filename}`]),
-    scan_importable: () => [],
+    scan_importable: () => [{ source: 'prism', key: 'old', name: 'Old World', minecraft: '1.20.1', loader: 'fabric' }],
     cancel_op: () => null,
   })
   return showPage(
@@ -60,6 +62,20 @@ test('a modpack from the list to its install, with a chosen part and files by ha
     ['a'],
     [['a.jar', '/downloads/a.jar'], ['c.jar', '/downloads/c.jar']],
   )
+})
+
+test('a long import from another launcher can be cancelled', async () => {
+  await open({ startTab: 'import' })
+  const answer = deferred<Instance[]>()
+  native.answers.import_external = () => answer.promise
+  await eventually(() => press('Select all'))
+  await press('Import 1 selected')
+  const [notice] = useToasts.getState().toasts
+  notice!.onCancel!()
+  expect(native.calls('cancel_op')).toEqual([{ instanceId: 'import' }])
+  await act(async () => answer.reject('cancelled'))
+  expect(actions.onError).toHaveBeenCalledExactlyOnceWith(expect.any(Told))
+  expect(useToasts.getState().toasts).toEqual([])
 })
 
 test('a failed preflight says why, and a step back finds the pack again', async () => {

@@ -6,6 +6,7 @@ import { call } from '../../native/transport'
 import { loaderNamed } from '../../parts/version-picker/loaders'
 import { sayError } from '../../state/say'
 import { useNative } from '../../state/useNative'
+import { showWork } from '../../state/work'
 import { Button } from '../../ui/Button'
 import { ChoiceRow } from '../../ui/ChoiceRow'
 import { InstanceIcon } from '../../ui/instancePictures'
@@ -38,7 +39,8 @@ export function ImportTab({ onOpenFile, onCreated, onFailed, onError }: Props) {
   const importChosen = async () => {
     setBusy(true)
     try {
-      const last = (await call('import_external', { keys: chosen })).at(-1)
+      const instances = await showWork('import', t('addInstance.importing'), () => call('import_external', { keys: chosen }))
+      const last = instances.at(-1)
       if (last) return onCreated(last)
     } catch (error) {
       onFailed()
