@@ -210,8 +210,15 @@ TEST_CASE("a session that cannot be renewed serves until its end") {
     }
 }
 
-TEST_CASE("why a session cannot be renewed") {
+TEST_CASE("a renewal that breaks off half-way signs nobody out") {
     SignedIn f;
+    f.server.disturb("/xbl-user*", {.cut_at = 5});
+    CHECK(f.failure() != "none");
+    f.server.disturb("/xbl-user*", {});
+    CHECK(f.failure() == "none");
+}
+
+TEST_CASE("why a session cannot be renewed") {
     const std::string expired = "Your Microsoft session has expired — please sign in again.";
     const auto unreachable = [](const std::string& reason) {
         return "authentication failed: Couldn't reach Microsoft to refresh your session (" + reason +
@@ -246,15 +253,15 @@ TEST_CASE("why a session cannot be renewed") {
     };
     for (const auto& c : cases) {
         CAPTURE(c.failure);
-        testing::serve_sign_in(f.server);
-        f.server.serve(c.path, c.reply);
-        CHECK(f.failure() == c.failure);
-
-        testing::serve_sign_in(f.server);
-        f.server.serve(c.path, c.reply);
-        CHECK(f.accounts.status(player) == c.status);
+        for (const bool plays : {true, false}) {
+            SignedIn f;
+            f.server.serve(c.path, c.reply);
+            if (plays) CHECK(f.failure() == c.failure);
+            else CHECK(f.accounts.status(player) == c.status);
+        }
     }
 
+    SignedIn f;
     base::replace_file(f.folder.path() / "msa_accounts.json", "");
     CHECK(f.failure() == "Your saved Microsoft session couldn't be read — please sign in again.");
     std::filesystem::remove(f.folder.path() / "msa_accounts.json");

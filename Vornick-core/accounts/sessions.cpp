@@ -120,19 +120,27 @@ msa::Account Accounts::renew(const std::string& uuid, const std::string* refused
     const bool fresh = account->is_fresh();
     if (refused ? account->access_token != *refused : fresh && still_holds(*account, stop)) return *account;
 
-    const std::string old_refresh_token = account->refresh_token;
+    const msa::Account before = *account;
+    const auto save = [&] {  // also after a failure half-way: the old refresh token is spent
+        if (*account == before) return;
+        try {
+            sessions_.renew(*account, before.refresh_token);
+        } catch (const std::runtime_error&) {
+            // The session is good for now; at worst the next start asks for a new sign-in.
+        }
+    };
     try {
         account->request_refresh(stop);
+    } catch (const base::Cancelled&) {
+        save();
+        throw;
     } catch (const msa::AuthError&) {
+        save();
         // Its last hour is better than nothing; a fresh one has just been refused.
         if (refused || fresh || !still_holds(*account, stop)) throw;
         return *account;
     }
-    try {
-        sessions_.renew(*account, old_refresh_token);
-    } catch (const std::runtime_error&) {
-        // The session is good for now; at worst the next start asks for a new sign-in.
-    }
+    save();
     return *account;
 }
 

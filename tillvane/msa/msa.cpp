@@ -68,8 +68,8 @@ void Account::request_refresh(std::stop_token stop) {
     if (const auto* refusal = std::get_if<MsAuthError>(&reply))
         throw AuthError(AuthError::Kind::refresh_rejected, refusal->error_description);
     auto& tokens = std::get<MsTokenSuccess>(reply);
+    refresh_token = std::move(tokens.refresh_token);  // the old one is spent, whatever becomes of the rest
     Account renewed = request_minecraft_account(tokens.access_token, stop);
-    refresh_token = std::move(tokens.refresh_token);
     access_token = std::move(renewed.access_token);
     username = std::move(renewed.username);
     uuid = std::move(renewed.uuid);
