@@ -86,6 +86,7 @@ private:
     struct Renewal;
 
     AccountStore add(Account);
+    void keep_name(const tillvane::msa::Account&);  // players change it
     AccountStore change(const std::function<void(AccountStore&)>& edit, bool replace_damaged);
     tillvane::msa::Account stored_session(const std::string& id) const;
     std::string renewed_token(const tillvane::msa::Account& refused);

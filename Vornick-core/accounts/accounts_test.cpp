@@ -176,6 +176,7 @@ TEST_CASE("a session is renewed when it ends or is refused, not at every start")
     const auto renewed = f.accounts.refreshed_session(player);
     CHECK(renewed.access_token != token);
     CHECK(renewed.username == "NewName");
+    CHECK(f.accounts.list().accounts[0].username == "NewName");
     CHECK(logins() == 2);
 
     tillvane::msa::Account ending = renewed;

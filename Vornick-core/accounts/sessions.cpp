@@ -51,8 +51,20 @@ bool still_holds(msa::Account& session, const std::stop_token& stop) {
 
 msa::Account Accounts::refreshed_session(const std::string& uuid, std::stop_token stop) {
     try {
-        return renewed(uuid, nullptr, stop);
+        msa::Account session = renewed(uuid, nullptr, stop);
+        keep_name(session);
+        return session;
     } catch (const msa::AuthError& error) { reword(error); }
+}
+
+void Accounts::keep_name(const msa::Account& session) {
+    const auto rename = [&](AccountStore& store) {
+        for (Account& account : store.accounts)
+            if (account.id == session.uuid) account.username = session.username;
+    };
+    try {
+        change(rename, false);
+    } catch (const CoreError&) {}  // the next start tries again
 }
 
 msa::Account Accounts::stored_session(const std::string& id) const {
