@@ -112,6 +112,20 @@ http::Response ask_services(const std::string& token, const std::string& method,
     return reply;
 }
 
+// The services refuse other sizes without a word.
+void check_size(std::string_view png) {
+    if (!png.starts_with("\x89PNG") || png.size() < 24) return;
+    const auto number_at = [&](std::size_t at) {
+        unsigned out = 0;
+        for (const char byte : png.substr(at, 4)) out = out << 8 | static_cast<unsigned char>(byte);
+        return out;
+    };
+    const unsigned width = number_at(16), height = number_at(20);
+    if (width != 64 || (height != 64 && height != 32))
+        throw CoreError("Minecraft takes skins of 64 × 64 pixels, and this one has " + std::to_string(width) + " × " +
+                        std::to_string(height));
+}
+
 }  // namespace
 
 json::Fields Cape::json_fields() {
@@ -145,6 +159,7 @@ SkinProfile get_profile(const std::string& token) {
 }
 
 void upload_skin(const std::string& token, const std::string& png, const std::string& model) {
+    check_size(png);
     const std::string boundary = base::random_uuid();
     const std::string part = "--" + boundary + "\r\nContent-Disposition: form-data; name=";
     ask_services(token, "POST", "/skins", {{"Content-Type", "multipart/form-data; boundary=" + boundary}},

@@ -98,6 +98,15 @@ TEST_CASE("a saved skin is worn with its arms and its cape, also when the token 
     CHECK(f.renewals() == 2);
 }
 
+TEST_CASE("a skin of a size that the game does not take says so") {
+    using namespace std::string_literals;
+    Player f;
+    const std::string large = "\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\0\x80\0\0\0\x80"s;
+    const SavedSkin skin = create_preset(f.launcher, player, {"Sharp", "classic", {}}, large);
+    CHECK(failure([&] { apply_saved_skin(f.launcher, player, skin.id); }) ==
+          "Minecraft takes skins of 64 × 64 pixels, and this one has 128 × 128");
+}
+
 TEST_CASE("the worn skin is changed once the new look is on; until then what is worn stays") {
     Player f;
     const SavedSkin skin = f.save("Alex");
