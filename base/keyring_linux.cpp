@@ -18,8 +18,10 @@ namespace base {
 namespace {
 
 using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
 
 constexpr auto for_an_answer = 1s;
+constexpr auto for_its_start = 15s;  // by the first question
 constexpr auto for_the_owner = 60s;  // who may have to type a password
 
 const SecretSchema* schema() {
@@ -46,8 +48,8 @@ template <class T>
 using Object = std::unique_ptr<T, decltype(&g_object_unref)>;
 
 // The item that holds the key, whether or not its secret can be read now.
-Object<SecretRetrievable> find_item() {
-    GList* items = limited(for_an_answer, [](GCancellable* cancellable, GError** error) {
+Object<SecretRetrievable> find_item(std::chrono::seconds limit = for_an_answer) {
+    GList* items = limited(limit, [](GCancellable* cancellable, GError** error) {
         return secret_password_search_sync(schema(), SECRET_SEARCH_NONE, cancellable, error, "purpose", "secrets",
                                            nullptr);
     });
@@ -133,9 +135,9 @@ std::optional<std::string> keyring_key() {
     static bool given_up = !has_session_bus();
     const std::lock_guard lock(mutex);
     if (auto key = known.key()) return key;
-    if (given_up) return std::nullopt;
+    if (given_up) return keyring_key_at_hand(false);  // its owner may have unlocked it since
     try {
-        if (!find_item()) return std::nullopt;
+        if (!find_item(for_its_start)) return std::nullopt;
         return known.keep(read_with_owner());
     } catch (const std::runtime_error&) {
         given_up = true;
@@ -145,10 +147,10 @@ std::optional<std::string> keyring_key() {
 
 std::optional<std::string> keyring_key_at_hand(bool create) {
     static std::mutex mutex;
-    static bool answers = has_session_bus();
+    static auto next_question = has_session_bus() ? Clock::time_point::min() : Clock::time_point::max();
     const std::lock_guard lock(mutex);
     if (auto key = known.key()) return key;
-    if (!answers) return std::nullopt;
+    if (Clock::now() < next_question) return std::nullopt;
     try {
         auto item = find_item();
         if (!item && create && can_store_now()) {
@@ -160,7 +162,7 @@ std::optional<std::string> keyring_key_at_hand(bool create) {
             return known.keep(read_now(item.get()));
         } catch (const std::runtime_error&) { return std::nullopt; }  // locked; it may be open the next time
     } catch (const std::runtime_error&) {
-        answers = false;
+        next_question = Clock::now() + 10s;  // it does not answer
         return std::nullopt;
     }
 }
