@@ -190,6 +190,35 @@ TEST_CASE_FIXTURE(Authors, "another computer's choice makes nothing public unask
     CHECK(published().at("scripts/new.zs") == "of b");
 }
 
+TEST_CASE_FIXTURE(Authors, "what another computer has made private stays so after a synchronisation that broke off") {
+    const auto change = [&](const std::string& id, const SetupChanges& changes) {
+        change_saved_setup(of(id), id, shared_setup(of(id).instances.get(id)), changes);
+    };
+    write("a", "notes/info.txt", "my address");
+    change("a", {.ticked = {"notes/info.txt"}});
+    publish("a");
+    relink("b");
+    sync("b");
+    change("b", {.unticked = {"notes/info.txt"}});
+    const auto mod = Packs::publish("modrinth", "new.jar", "mod", false);
+    install_content(other, "b",
+                    {.project_id = mod.project_id,
+                     .project_type = "mod",
+                     .source = packwiz::Source::modrinth,
+                     .version_id = mod.version_id},
+                    {});
+    publish("b");
+    CHECK_FALSE(is_public("my address"));
+
+    const std::string path = mod.url.substr(server.url().size());
+    server.serve(path, {.status = 503});
+    CHECK_THROWS_AS(sync("a"), CoreError);
+    server.serve(path, {.body = "new.jar"});
+    sync("a");
+    publish("a");
+    CHECK_FALSE(is_public("my address"));
+}
+
 TEST_CASE_FIXTURE(Authors,
                   "a provider's mod gives its place to the player's own, and keeps its provider while it is off") {
     publish("a");

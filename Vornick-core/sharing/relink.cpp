@@ -203,6 +203,8 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
         for (const auto& [path, id] : clone.file_ids()) all_parts.insert(path);
     });
     pack.config.selection = take_over(launcher, instance_id, std::move(pack.config.selection), pack.files);
+    pack.config.id = share.config_id;
+    take_over_config(launcher, instance, pack.config);
     Instance follower = instance;
     follower.pack = PackwizPack{packwiz::local_url(files.path() / "pack.toml"), pack.config.unsup};
     follower.unsup_public_key.reset();  // the player's own account vouches for it
@@ -227,8 +229,6 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
     if (follows_pack(launcher, instance)) install();
     else install_as_players(launcher, instance_id, install);
     replace_icon(launcher, instance, icon, stop);
-    pack.config.id = share.config_id;
-    take_over_config(launcher, instance, std::move(pack.config));
     PathSet names;
     for (const auto& [name, digest] : pack.files) names.insert(name);
     remember_synchronised(launcher, instance_id, names);
