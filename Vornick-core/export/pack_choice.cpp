@@ -200,17 +200,13 @@ Offer offered_files(const Launcher& launcher, const std::string& instance_id, co
         for (const auto& [name, file] : before)
             if (const auto now = out.known.find(name); now != out.known.end() && !file.in_doubt && now->second.in_doubt)
                 out.replaced.insert(name);
-        const PathSet moved = names_of_moved(before, out.known);
+        out.replaced.merge(names_of_moved(before, out.known));
         if (is_damaged)  // nobody knows what was private
             for (auto& [name, file] : out.known) file.in_doubt = true;
         if (is_damaged || out.known != before) write_known(launcher, instance_id, before, out.known);
         if (saved.empty()) return out;
         Configs configs = saved;
-        for (ExportConfig& config : configs) {
-            for (auto* list : {&config.selection.mods, &config.selection.files})
-                std::erase_if(*list, [&](const std::string& name) { return moved.contains(name); });
-            config.selection = out.choice(config.selection).selection();
-        }
+        for (ExportConfig& config : configs) config.selection = out.choice(config.selection).selection();
         if (is_first) {  // older launchers left it to the choices
             const std::string shared = shared_setup(launcher.instances.get(instance_id));
             before = out.known;

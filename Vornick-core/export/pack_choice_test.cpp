@@ -111,6 +111,16 @@ TEST_CASE_FIXTURE(Choices, "a private file stays so wherever it goes, and its co
     CHECK(content_of(read_before).in_doubt == std::vector<std::string>{"scripts/open.zs"});
 }
 
+TEST_CASE_FIXTURE(Choices, "a private file stays so under a name that was chosen before") {
+    write("a", "scripts/open.zs", "open to all");
+    write("a", "scripts/private.zs", "private");
+    leave_out("scripts/private.zs");
+    const ExportSelection chosen{.files = {"scripts/open.zs", "scripts/gone.zs"}};
+    CHECK(pack(chosen) == "scripts/open.zs");
+    rename("scripts/private.zs", "scripts/gone.zs");
+    CHECK(pack(chosen) == "scripts/open.zs");
+}
+
 TEST_CASE_FIXTURE(Choices, "what belongs to private files is asked about") {
     for (const char* path : {"scripts/open/a.zs", "scripts/mine/a.zs", "scripts/mine/b.zs", "resourcepacks/mine.zip",
                              "shaderpacks/mine_r1.zip"})
