@@ -136,7 +136,7 @@ std::optional<VersionMetadata> read_version_metadata(const std::filesystem::path
 void write_version_metadata(const std::filesystem::path& file, const VersionMetadata& version) try {
     base::create_folders(file.parent_path());
     base::replace_file(file, json::to_text(version));
-} catch (const base::FileError& error) { throw Internal(error.what(), error.path().string()); }
+} catch (const base::FileError& error) { throw FileFailed({error.path(), error.what()}); }
 
 }  // namespace tillvane
 

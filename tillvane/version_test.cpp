@@ -126,5 +126,5 @@ TEST_CASE("version files") {
          file.string() + "\" })")
             .c_str(),
         Internal);
-    CHECK_THROWS_AS(write_version_metadata(file / "below.json", VersionMetadata()), Internal);
+    CHECK_THROWS_AS(write_version_metadata(file / "below.json", VersionMetadata()), FileFailed);
 }
