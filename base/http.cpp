@@ -125,6 +125,7 @@ private:
         Transfer& transfer = *active_.at(easy);
         try {
             transfer.prepare(easy);
+            transfer.share_progress(heard_from_[transfer.server()]);
             next_check_ = std::min(next_check_, transfer.check(Clock::now()));
         } catch (...) { return finish(easy, std::current_exception()); }
         curl_easy_setopt(easy, CURLOPT_SHARE, connections_);
@@ -183,6 +184,7 @@ private:
     // left.
     CURLSH* connections_ = new_connections();
     std::vector<CURLSH*> left_;
+    std::unordered_map<std::string, Clock::time_point> heard_from_;  // each server, when last
     Clock::time_point next_check_ = {};
 
     std::thread thread_;

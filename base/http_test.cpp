@@ -233,6 +233,18 @@ TEST_CASE("a connection on which a request has failed gets no other, and lets th
     CHECK(connection("/") == before);
 }
 
+TEST_CASE("a reply may take longer while its server sends another one") {
+    StandIn server;
+    server.serve("/late", {.body = "text", .delay = 600ms});
+    server.serve("/slow", {.body = std::string(800, 'x'), .trickle = 1ms});
+    const auto get = [&](const std::string& path) {
+        return http::send({.url = server.url(path), .stall_limit = 300ms, .least_progress = 1}).body;
+    };
+    CHECK_THROWS_AS(get("/late"), http::Error);
+    const std::jthread other([&] { get("/slow"); });
+    CHECK(get("/late") == "text");
+}
+
 TEST_CASE("a stop request ends a transfer that waits for data") {
     StandIn server;
     std::stop_source stop;

@@ -111,8 +111,8 @@ struct Callbacks {
 
     static int connected(void* data, char*, char*, int, int) {
         auto& transfer = *static_cast<Transfer*>(data);
-        transfer.connected_ = true;
         transfer.note_progress(Clock::now());
+        transfer.connected_ = true;
         return CURL_PREREQFUNC_OK;
     }
 
@@ -255,6 +255,8 @@ bool Transfer::follow_redirect() {
     return true;
 }
 
+std::string Transfer::server() const { return origin(request_.url); }
+
 std::exception_ptr Transfer::failure(CURLcode code) const {
     if (thrown_) return thrown_;
     if (code == CURLE_OK) return nullptr;
@@ -273,6 +275,7 @@ std::exception_ptr Transfer::failure(CURLcode code) const {
 
 void Transfer::note_progress(Clock::time_point now) {
     last_progress_ = now;
+    if (connected_) *server_progress_ = now;
     since_progress_ = 0;
 }
 
@@ -297,14 +300,14 @@ Clock::time_point Transfer::check(Clock::time_point now) {
         next = std::min(next, began_ + *request_.total_limit);
         if (began_ + *request_.total_limit <= now) throw Error("the server took too long to answer", "unreachable");
     }
-    if (connected_) {
-        note_bytes(sent - std::exchange(sent_, sent), now);
-        if (last_progress_ + request_.stall_limit <= now)
-            throw Error(since_progress_ == 0 ? "the server sent nothing for too long" : "the connection is too slow",
-                        "unreachable");
-    }
-    // While connecting, libcurl watches the limit.
-    return std::min(next, (connected_ ? last_progress_ : now) + request_.stall_limit);
+    if (!connected_) return std::min(next, now + request_.stall_limit);  // libcurl watches the limit
+    note_bytes(sent - std::exchange(sent_, sent), now);
+    // On a slow line a server's replies come in turn: while another one arrives, this one may take longer.
+    const auto last = std::clamp(*server_progress_, last_progress_, last_progress_ + 3 * request_.stall_limit);
+    if (last + request_.stall_limit <= now)
+        throw Error(since_progress_ == 0 ? "the server sent nothing for too long" : "the connection is too slow",
+                    "unreachable");
+    return std::min(next, last + request_.stall_limit);
 }
 
 }  // namespace http

@@ -22,7 +22,9 @@ public:
 
     // Everything below happens on the HTTP thread.
     void prepare(CURL* easy);  // for the first request, or the one after a redirect; throws Error
-    bool follow_redirect();    // true: to be prepared again for the address that the reply named
+    std::string server() const;
+    void share_progress(Clock::time_point& of_server) { server_progress_ = &of_server; }  // of all that it sends
+    bool follow_redirect();  // true: to be prepared again for the address that the reply named
     bool connected() const { return connected_; }
     std::exception_ptr failure(CURLcode) const;
     void done(std::exception_ptr);
@@ -57,6 +59,7 @@ private:
     bool connected_ = false;
     Clock::time_point began_, last_progress_;
     std::uint64_t since_progress_ = 0;  // bytes
+    Clock::time_point* server_progress_ = nullptr;
     std::optional<Clock::time_point> stopped_;
     curl_off_t sent_ = 0;
 
