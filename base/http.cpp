@@ -138,11 +138,12 @@ private:
             CURL* const easy = message->easy_handle;
             std::exception_ptr failure = active_.at(easy)->failure(message->data.result);
             curl_multi_remove_handle(multi_, easy);
-            bool redirected = false;
+            bool again = false;
             try {
-                redirected = !failure && active_.at(easy)->follow_redirect();
+                again = failure ? active_.at(easy)->may_repeat() : active_.at(easy)->follow_redirect();
             } catch (...) { failure = std::current_exception(); }
-            if (redirected) send(easy);
+            if (again && failure) leave_connections();
+            if (again) send(easy);
             else finish(easy, std::move(failure));
         }
     }
@@ -152,11 +153,12 @@ private:
         const auto transfer = std::move(active_.extract(easy).mapped());
         curl_easy_setopt(easy, CURLOPT_SHARE, nullptr);
         idle_.push_back(easy);
-        if (transfer->connected() && is_unreachable(failure))
-            left_.push_back(std::exchange(connections_, new_connections()));
+        if (transfer->connected() && is_unreachable(failure)) leave_connections();
         std::erase_if(left_, [](CURLSH* unused) { return curl_share_cleanup(unused) == CURLSHE_OK; });
         transfer->done(std::move(failure));
     }
+
+    void leave_connections() { left_.push_back(std::exchange(connections_, new_connections())); }
 
     void check_all(Clock::time_point now) {
         next_check_ = now + std::chrono::hours(1);

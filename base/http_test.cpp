@@ -245,6 +245,19 @@ TEST_CASE("a reply may take longer while its server sends another one") {
     CHECK(get("/late") == "text");
 }
 
+TEST_CASE("what broke off on an old connection is asked for once more, unless it changes something") {
+    StandIn server;
+    server.speak_https();
+    for (const std::string method : {"GET", "POST"}) {
+        CAPTURE(method);
+        server.serve_in_turn("/", {{.body = "text"}, {.status = 0}, {.body = "text"}});
+        const auto ask = [&] { return http::send({.url = server.url("/"), .method = method}).body; };
+        CHECK(ask() == "text");
+        if (method == "GET") CHECK(ask() == "text");
+        else CHECK_THROWS_AS(ask(), http::Error);
+    }
+}
+
 TEST_CASE("a stop request ends a transfer that waits for data") {
     StandIn server;
     std::stop_source stop;

@@ -257,6 +257,13 @@ bool Transfer::follow_redirect() {
 
 std::string Transfer::server() const { return origin(request_.url); }
 
+bool Transfer::may_repeat() {
+    long opened = 1;
+    curl_easy_getinfo(easy_, CURLINFO_NUM_CONNECTS, &opened);
+    const bool changes_nothing = request_.method == "GET" || request_.method == "HEAD";
+    return opened == 0 && changes_nothing && reply_.status == 0 && !thrown_ && !std::exchange(repeated_, true);
+}
+
 std::exception_ptr Transfer::failure(CURLcode code) const {
     if (thrown_) return thrown_;
     if (code == CURLE_OK) return nullptr;

@@ -25,6 +25,7 @@ public:
     std::string server() const;
     void share_progress(Clock::time_point& of_server) { server_progress_ = &of_server; }  // of all that it sends
     bool follow_redirect();  // true: to be prepared again for the address that the reply named
+    bool may_repeat();       // after a failure, once: the connection was an old one, and perhaps dead
     bool connected() const { return connected_; }
     std::exception_ptr failure(CURLcode) const;
     void done(std::exception_ptr);
@@ -54,6 +55,7 @@ private:
     std::string redirect_;                // where the reply leads; its body is dropped
     int redirects_ = 0;
     bool head_given_ = false;
+    bool repeated_ = false;
     std::exception_ptr thrown_;  // by one of the caller's functions
 
     bool connected_ = false;
