@@ -17,6 +17,7 @@
 #include <signal.h>
 #include <spawn.h>
 #include <sys/eventfd.h>
+#include <sys/mman.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -91,6 +92,12 @@ public:
 
     pid_t spawn(const Command& command) {
         if (!command.folder.empty()) posix_spawn_file_actions_addchdir_np(&actions_, command.folder.c_str());
+        Descriptor input;
+        if (!command.input.empty()) {
+            input = Descriptor(::memfd_create("input", MFD_CLOEXEC));
+            if (::pwrite(input.get(), command.input.data(), command.input.size(), 0) < 0) fail(errno, "input");
+            connect(STDIN_FILENO, input.get());
+        }
         posix_spawn_file_actions_addclosefrom_np(&actions_, STDERR_FILENO + 1);
         auto arguments = command.arguments, environment = environment_with(command.environment);
         pid_t id = -1;

@@ -141,6 +141,7 @@ TEST_CASE_FIXTURE(Games, "a game is installed, started as the settings say and f
     CHECK(has("folder: " + state.launcher.paths.instance_game_dir("a").string()));
     CHECK(!has("variable: VORNICK_SERVICES"));
     CHECK(has("variable: HOME"));
+    CHECK(has("property: sun.java.command=net.minecraft.client.main.Main"));  // which reports on crashes have
     std::vector<std::string> arguments;
     for (const std::string& line : lines)
         if (line.starts_with("argument: ")) arguments.push_back(line.substr(10));
@@ -249,6 +250,8 @@ TEST_CASE_FIXTURE(Games, "games run side by side, each once, until they end or a
     CHECK(with_id("delete_instance", "b").starts_with("error: instance 'b' is in use"));
 
     wait_for_line("a", "ready");
+    const pid_t game = find_games(state.launcher.paths).at("a");
+    CHECK(base::read_file("/proc/" + std::to_string(game) + "/cmdline").find("accessToken") == std::string::npos);
     edit("a", [](Instance& a) { a.notes = "written during the game"; });
     CHECK(with_id("cancel_op", "a") == "null");  // too late
     CHECK(with_id("stop", "a") == "null");

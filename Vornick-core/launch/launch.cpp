@@ -9,10 +9,14 @@
 #include "base/cancelled.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include <unistd.h>
 
 namespace Vornick_core {
+
+using namespace std::string_literals;
+
 namespace {
 
 // The game inherits the user's environment, not what steers the launcher.
@@ -40,6 +44,25 @@ std::vector<std::string> arguments_to_join(const std::optional<QuickPlay>& quick
     return {"--server", server.host, "--port", std::to_string(server.port)};
 }
 
+// As Java 9 and later read arguments from a file.
+std::string argument_file(const std::vector<std::string>& arguments) {
+    std::string out;
+    for (const std::string& argument : arguments) {
+        out += '"';
+        for (const char c : argument) {
+            if (c == '\\' || c == '"') out += '\\';
+            out += c == '\n' ? "\\n" : std::string(1, c);
+        }
+        out += "\"\n";
+    }
+    return out;
+}
+
+bool reads_argument_files(const fs::path& java) {
+    std::error_code error;
+    return fs::is_regular_file(fs::canonical(java, error).parent_path().parent_path() / "lib" / "modules", error);
+}
+
 base::Command command_line(const Instance& instance, const LauncherSettings& settings, const tillvane::Game& game,
                            const std::vector<std::string>& joining) {
     const auto megabytes = [](std::uint32_t count) { return std::to_string(count) + "M"; };
@@ -54,10 +77,19 @@ base::Command command_line(const Instance& instance, const LauncherSettings& set
     };
     append(line, instance.extra_jvm_args);
     append(line, game.jvm_arguments);
-    line.push_back(game.main_class);
-    append(line, game.game_arguments);
-    append(line, joining);
-    return {std::move(line), game.folder, hidden_variables()};
+    std::vector<std::string> rest = {game.main_class};
+    append(rest, game.game_arguments);
+    append(rest, joining);
+
+    // The session's token is among them. Other users can read a command line, and Java's reports on crashes have it.
+    base::Command command{std::move(line), game.folder, hidden_variables()};
+    const char* options = std::getenv("_JAVA_OPTIONS");
+    command.environment["_JAVA_OPTIONS"] = (options ? options + " "s : "") + "-Dsun.java.command=" + game.main_class;
+    if (reads_argument_files(game.java)) {
+        command.arguments.push_back("@/proc/self/fd/0");
+        command.input = argument_file(rest);
+    } else append(command.arguments, rest);
+    return command;
 }
 
 // The last log stays until the game has started. A log that cannot be written keeps nobody from playing.
