@@ -19,6 +19,8 @@
 #include <future>
 #include <sstream>
 
+#include <signal.h>
+
 using namespace desktop;
 using namespace Vornick_core;
 using namespace std::literals;
@@ -297,6 +299,24 @@ TEST_CASE_FIXTURE(Games, "neither a game nor a last command that hangs holds up 
                     .stop = stop.get_token(),
                     .time_to_save = 1s};
     CHECK(Vornick_core::play(state.launcher, "a", {}, play) == 1);
+}
+
+TEST_CASE_FIXTURE(Games, "a stopped game leaves alone what was opened from it") {
+    const std::filesystem::path java = folder.path() / "java", browser = folder.path() / "browser";
+    base::replace_file(
+        java, "#!/bin/sh\nsleep 60 >/dev/null 2>&1 &\necho $! > '" + browser.string() + "'\njava \"$@\"\n", 0755);
+    add("a", {"-Dgame.stays=true"});
+    edit("a", [&](Instance& a) {
+        a.java_policy = "custom";
+        a.java_path = java;
+    });
+    with_id("launch", "a");
+    hear_until("started");
+    wait_for_line("a", "ready");
+    with_id("stop", "a");
+    CHECK(hear_end("a") == end("a", "1"));
+    CHECK(printed("a").back() == "saved");
+    CHECK(::kill(std::stoi(base::read_file(browser)), SIGKILL) == 0);
 }
 
 TEST_CASE_FIXTURE(Games, "a game waits for what is being added to it") {

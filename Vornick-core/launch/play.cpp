@@ -6,6 +6,8 @@
 
 #include <chrono>
 
+#include <signal.h>
+
 namespace Vornick_core {
 namespace {
 
@@ -43,7 +45,17 @@ void run_last_command(const std::optional<std::string>& text, const std::stop_to
     } catch (const std::system_error&) {}  // the game has ended all the same
 }
 
-std::optional<int> wait_for_end(base::Process& game, const Play& play) {
+// Signals the game's Java alone: a browser that the player has opened from the game goes on. False when there is none.
+bool signal_java(const fs::path& folder, int signal) {
+    std::error_code error;
+    const fs::path real = fs::canonical(folder, error);
+    bool found = false;
+    for (const base::Running& java : base::find_running("java"))
+        if (java.folder == real && ::kill(java.id, signal) == 0) found = true;
+    return found;
+}
+
+std::optional<int> wait_for_end(const fs::path& folder, base::Process& game, const Play& play) {
     std::stop_source stopped, given_up;
     const std::stop_callback on_stop(play.stop, [&] { stopped.request_stop(); });
     const std::stop_callback on_kill(play.kill, [&] { given_up.request_stop(); });
@@ -53,9 +65,10 @@ std::optional<int> wait_for_end(base::Process& game, const Play& play) {
     });
     if (const auto code = game.wait(stopped.get_token())) return code;
     if (play.quitting.stop_requested()) return std::nullopt;
-    game.terminate();
+    if (!signal_java(folder, SIGTERM)) game.terminate();
     if (!game.wait_for(play.time_to_save, given_up.get_token()) && !play.quitting.stop_requested()) {
-        game.kill();
+        // A script around it may go on.
+        if (!signal_java(folder, SIGKILL) || !game.wait_for(1s)) game.kill();
         game.wait();
     }
     return 1;
@@ -71,7 +84,7 @@ Instance change_instance(Launcher& launcher, const std::string& id, const std::f
 std::optional<int> follow(Launcher& launcher, const std::string& id, base::Process& game, bool record_playtime,
                           const Play& play) {
     const Clock::time_point start = Clock::now();
-    const std::optional<int> code = wait_for_end(game, play);
+    const std::optional<int> code = wait_for_end(launcher.paths.instance_game_dir(id), game, play);
     const auto seconds = std::chrono::floor<std::chrono::seconds>(Clock::now() - start).count();
     if (record_playtime && seconds > 0)
         change_instance(launcher, id, [&](Instance& i) { i.playtime_seconds += static_cast<std::uint64_t>(seconds); });
