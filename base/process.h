@@ -18,13 +18,13 @@ struct Command {
     std::vector<std::string> arguments;  // the program first: a path, or a name looked up in PATH
     std::filesystem::path folder = {};
     std::map<std::string, std::optional<std::string>> environment = {};  // changes to the launcher's own; none removes
-    std::string input = {};
+    std::string private_file = {};  // what the program finds in "/proc/self/fd/0", and no other user
 };
 
 // While one thread waits, others may ask or end the process.
 class Process {
 public:
-    // What becomes of the child's output. `capture` gives a pipe for each stream; standard input is the command's.
+    // What becomes of the child's output. `capture` gives a pipe for each stream; standard input is always empty.
     enum class Output { inherit, drop, capture };
 
     explicit Process(const Command&, Output = Output::inherit);  // throws std::system_error when it cannot be started

@@ -64,6 +64,14 @@ std::vector<char*> pointers(std::vector<std::string>& texts) {
     return out;
 }
 
+// Has no name. Who opens it anew reads all of it; who reads on, as from standard input, is at its end.
+Descriptor private_file(std::string_view text) {
+    if (text.empty()) return Descriptor();
+    Descriptor file(::memfd_create("private", MFD_CLOEXEC));
+    if (::write(file.get(), text.data(), text.size()) != static_cast<ssize_t>(text.size())) fail(errno, "memory");
+    return file;
+}
+
 // What posix_spawn is to do in the child before the program begins.
 class Preparation {
 public:
@@ -92,12 +100,8 @@ public:
 
     pid_t spawn(const Command& command) {
         if (!command.folder.empty()) posix_spawn_file_actions_addchdir_np(&actions_, command.folder.c_str());
-        Descriptor input;
-        if (!command.input.empty()) {
-            input = Descriptor(::memfd_create("input", MFD_CLOEXEC));
-            if (::pwrite(input.get(), command.input.data(), command.input.size(), 0) < 0) fail(errno, "input");
-            connect(STDIN_FILENO, input.get());
-        }
+        const Descriptor file = private_file(command.private_file);
+        if (file.get() >= 0) connect(STDIN_FILENO, file.get());
         posix_spawn_file_actions_addclosefrom_np(&actions_, STDERR_FILENO + 1);
         auto arguments = command.arguments, environment = environment_with(command.environment);
         pid_t id = -1;

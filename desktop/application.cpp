@@ -1,6 +1,7 @@
 #include "desktop/application.h"
 
 #include "Vornick-core/error.h"
+#include "Vornick-core/launch/crash_reports.h"
 #include "Vornick-core/packs/featured.h"
 #include "Vornick-core/packs/installed_pack.h"
 #include "Vornick-core/packs/packwiz/instance.h"
@@ -119,6 +120,12 @@ public:
         window_.on_close([this] { return tray_.visible() && settings().close_to_tray; });
         state_.in_order.post([this] { follow_running_games(state_); });
         state_.side_by_side.post([] { quietly(install_desktop_entry); });
+        state_.side_by_side.post([this] {
+            quietly([this] {  // of games that went on without the launcher
+                for (const Vornick_core::Instance& instance : state_.launcher.instances.list().instances)
+                    hide_tokens_in_reports(state_.launcher.paths, instance);
+            });
+        });
         state_.side_by_side.post([this] {
             quietly([this] {
                 state_.launcher.instances.finish_removals();

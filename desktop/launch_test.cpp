@@ -7,6 +7,7 @@
 #include "testing/content_services.h"
 #include "testing/loader_services.h"
 #include "testing/packwiz_pack.h"
+#include "testing/sign_in_services.h"
 #include "testing/wait.h"
 
 #include <doctest/doctest.h>
@@ -143,7 +144,6 @@ TEST_CASE_FIXTURE(Games, "a game is installed, started as the settings say and f
     CHECK(has("folder: " + state.launcher.paths.instance_game_dir("a").string()));
     CHECK(!has("variable: VORNICK_SERVICES"));
     CHECK(has("variable: HOME"));
-    CHECK(has("property: sun.java.command=net.minecraft.client.main.Main"));  // which reports on crashes have
     std::vector<std::string> arguments;
     for (const std::string& line : lines)
         if (line.starts_with("argument: ")) arguments.push_back(line.substr(10));
@@ -252,8 +252,6 @@ TEST_CASE_FIXTURE(Games, "games run side by side, each once, until they end or a
     CHECK(with_id("delete_instance", "b").starts_with("error: instance 'b' is in use"));
 
     wait_for_line("a", "ready");
-    const pid_t game = find_games(state.launcher.paths).at("a");
-    CHECK(base::read_file("/proc/" + std::to_string(game) + "/cmdline").find("accessToken") == std::string::npos);
     edit("a", [](Instance& a) { a.notes = "written during the game"; });
     CHECK(with_id("cancel_op", "a") == "null");  // too late
     CHECK(with_id("stop", "a") == "null");
@@ -299,6 +297,37 @@ TEST_CASE_FIXTURE(Games, "neither a game nor a last command that hangs holds up 
                     .stop = stop.get_token(),
                     .time_to_save = 1s};
     CHECK(Vornick_core::play(state.launcher, "a", {}, play) == 1);
+}
+
+TEST_CASE_FIXTURE(Games, "neither other users nor Java's report on a crash see the session's token") {
+    testing::serve_sign_in(server);
+    const std::string player = "853c80ef-3c37-49fd-aa49-938b674adae6";
+    state.launcher.accounts.add_microsoft({"stand-in", "refresh-0", "", player, "PlayerOne", ""});
+    const struct {
+        std::vector<std::string> arguments;
+        const char* report;
+    } cases[] = {{{}, "hs_err_pid%p.log"}, {{"-XX:ErrorFile=logs/%p of Java"}, "logs/%p of Java"}};
+    for (const auto& c : cases) {
+        const std::string id = "a" + std::to_string(&c - cases);
+        add(id, c.arguments);
+        edit(id, [](Instance& a) { a.extra_jvm_args.push_back("-Dgame.stays=true"); });
+        with_id("launch", id);
+        hear_until("started");
+        wait_for_line(id, "ready");
+        const auto lines = printed(id);
+        const std::string token = std::next(std::ranges::find(lines, "argument: --accessToken"))->substr(10);
+        REQUIRE(token.size() > 20);
+
+        const std::string game = std::to_string(find_games(state.launcher.paths).at(id));
+        CHECK(base::read_file("/proc/" + game + "/cmdline").find(token) == std::string::npos);
+        ::kill(std::stoi(game), SIGSEGV);
+        CHECK(hear_end(id) == end(id, "134"));
+        const std::string report =
+            base::read_file(state.launcher.paths.instance_game_dir(id) /
+                            std::string(c.report).replace(std::string(c.report).find("%p"), 2, game));
+        CHECK(report.find(token) == std::string::npos);
+        CHECK(report.find("--accessToken " + std::string(token.size(), '*') + " --") != std::string::npos);
+    }
 }
 
 TEST_CASE_FIXTURE(Games, "a stopped game leaves alone what was opened from it") {

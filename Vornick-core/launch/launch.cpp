@@ -9,14 +9,10 @@
 #include "base/cancelled.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include <unistd.h>
 
 namespace Vornick_core {
-
-using namespace std::string_literals;
-
 namespace {
 
 // The game inherits the user's environment, not what steers the launcher.
@@ -44,23 +40,24 @@ std::vector<std::string> arguments_to_join(const std::optional<QuickPlay>& quick
     return {"--server", server.host, "--port", std::to_string(server.port)};
 }
 
-// As Java 9 and later read arguments from a file.
+// Since version 9 Java reads arguments from a file, too. A script in its place gets them itself: nobody knows what it
+// does with them.
+bool reads_argument_files(const fs::path& java) {
+    std::error_code error;
+    return fs::is_regular_file(fs::canonical(java, error).parent_path().parent_path() / "lib" / "modules", error);
+}
+
 std::string argument_file(const std::vector<std::string>& arguments) {
     std::string out;
     for (const std::string& argument : arguments) {
         out += '"';
         for (const char c : argument) {
-            if (c == '\\' || c == '"') out += '\\';
-            out += c == '\n' ? "\\n" : std::string(1, c);
+            if (c == '\\' || c == '"' || c == '\n' || c == '\r') out += '\\';
+            out += c == '\n' ? 'n' : c == '\r' ? 'r' : c;
         }
         out += "\"\n";
     }
     return out;
-}
-
-bool reads_argument_files(const fs::path& java) {
-    std::error_code error;
-    return fs::is_regular_file(fs::canonical(java, error).parent_path().parent_path() / "lib" / "modules", error);
 }
 
 base::Command command_line(const Instance& instance, const LauncherSettings& settings, const tillvane::Game& game,
@@ -77,17 +74,14 @@ base::Command command_line(const Instance& instance, const LauncherSettings& set
     };
     append(line, instance.extra_jvm_args);
     append(line, game.jvm_arguments);
+    base::Command command{std::move(line), game.folder, hidden_variables()};
+
     std::vector<std::string> rest = {game.main_class};
     append(rest, game.game_arguments);
     append(rest, joining);
-
-    // The session's token is among them. Other users can read a command line, and Java's reports on crashes have it.
-    base::Command command{std::move(line), game.folder, hidden_variables()};
-    const char* options = std::getenv("_JAVA_OPTIONS");
-    command.environment["_JAVA_OPTIONS"] = (options ? options + " "s : "") + "-Dsun.java.command=" + game.main_class;
-    if (reads_argument_files(game.java)) {
+    if (reads_argument_files(game.java)) {  // the session's token is among them, and other users can read command lines
+        command.private_file = argument_file(rest);
         command.arguments.push_back("@/proc/self/fd/0");
-        command.input = argument_file(rest);
     } else append(command.arguments, rest);
     return command;
 }

@@ -70,20 +70,28 @@ json::Fields LogUpload::json_fields() {
     return {"LogUpload", fields};
 }
 
-std::string mask_tokens(std::string_view log, const std::vector<std::string>& secrets) {
-    // The log may hold an older token than the stored one, and that one may still be good. All of them are JSON Web
+std::vector<std::string_view> find_tokens(std::string_view text) {
+    // The text may hold an older token than the stored one, and that one may still be good. All of them are JSON Web
     // Tokens: {"... in base64, and two dots.
+    std::vector<std::string_view> out;
+    for (std::size_t at = 0; (at = text.find("eyJ", at)) != text.npos;) {
+        const std::size_t start = at;
+        int dots = 0;
+        while (at < text.size() && in_token(text[at])) dots += text[at++] == '.';
+        if (dots >= 2) out.push_back(text.substr(start, at - start));
+    }
+    return out;
+}
+
+std::string mask_tokens(std::string_view log, const std::vector<std::string>& secrets) {
     std::string masked;
     masked.reserve(log.size());
-    for (std::size_t at = 0; at < log.size();) {
-        const std::size_t start = std::min(log.find("eyJ", at), log.size());
-        std::size_t end = start;
-        int dots = 0;
-        while (end < log.size() && in_token(log[end])) dots += log[end++] == '.';
-        masked += log.substr(at, start - at);
-        masked += dots >= 2 ? stars : log.substr(start, end - start);
-        at = end;
+    const char* rest = log.begin();
+    for (const std::string_view token : find_tokens(log)) {
+        masked.append(rest, token.begin()) += stars;
+        rest = token.end();
     }
+    masked.append(rest, log.end());
     for (const std::string& secret : secrets) replace_all(masked, secret);
     return masked;
 }

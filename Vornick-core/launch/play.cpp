@@ -1,5 +1,6 @@
 #include "Vornick-core/launch/play.h"
 
+#include "Vornick-core/launch/crash_reports.h"
 #include "Vornick-core/launch/launch.h"
 #include "Vornick-core/servers/play_report.h"
 #include "base/cancelled.h"
@@ -81,13 +82,15 @@ Instance change_instance(Launcher& launcher, const std::string& id, const std::f
     } catch (const std::exception&) { return {.id = id, .name = "Minecraft"}; }
 }
 
-std::optional<int> follow(Launcher& launcher, const std::string& id, base::Process& game, bool record_playtime,
+std::optional<int> follow(Launcher& launcher, const Instance& instance, base::Process& game, bool record_playtime,
                           const Play& play) {
     const Clock::time_point start = Clock::now();
-    const std::optional<int> code = wait_for_end(launcher.paths.instance_game_dir(id), game, play);
+    const std::optional<int> code = wait_for_end(launcher.paths.instance_game_dir(instance.id), game, play);
     const auto seconds = std::chrono::floor<std::chrono::seconds>(Clock::now() - start).count();
     if (record_playtime && seconds > 0)
-        change_instance(launcher, id, [&](Instance& i) { i.playtime_seconds += static_cast<std::uint64_t>(seconds); });
+        change_instance(launcher, instance.id,
+                        [&](Instance& i) { i.playtime_seconds += static_cast<std::uint64_t>(seconds); });
+    if (code) hide_tokens_in_reports(launcher.paths, instance);
     return code;
 }
 
@@ -121,7 +124,7 @@ std::optional<int> play(Launcher& launcher, const std::string& id, const std::op
         const Instance instance = change_instance(launcher, id, [&](Instance& i) { i.last_played = game.at; });
         play.on_started(instance);
         const std::jthread report = modrinth_plays::report_modrinth_server_play(instance, game.player);
-        return follow(launcher, id, game.process, settings.record_playtime, play);
+        return follow(launcher, instance, game.process, settings.record_playtime, play);
     });
 }
 
@@ -141,8 +144,9 @@ std::optional<int> play_on(Launcher& launcher, const std::string& id, pid_t pid,
     const LauncherSettings settings = settings_for(launcher, id);
     return and_after(settings, play, [&]() -> std::optional<int> {
         base::Process game(pid);
-        play.on_started(change_instance(launcher, id, [](Instance&) {}));
-        const std::optional<int> code = follow(launcher, id, game, settings.record_playtime, play);
+        const Instance instance = change_instance(launcher, id, [](Instance&) {});
+        play.on_started(instance);
+        const std::optional<int> code = follow(launcher, instance, game, settings.record_playtime, play);
         return code == -1 ? std::nullopt : code;
     });
 }

@@ -28,7 +28,10 @@ test('the launcher can quit during a game, which goes on and can be stopped by t
   assert.equal(await findGame(), game)
 
   await app.quit()
+  const report = path.join(folder, 'minecraft/hs_err_pid1.log') // as Java leaves one when it crashes meanwhile
+  fs.writeFileSync(report, `java_command: Main --gameDir ${folder} --accessToken eyJhb.eyJ4.a-b_c --userType msa`)
   const next = await startLauncher(t, { desktop })
+  await until('the report without the token', () => fs.readFileSync(report, 'utf8').endsWith(`--accessToken ${'*'.repeat(16)} --userType msa`))
   await assert.rejects(next.call('launch', { instanceId: id }), /already running/)
   await assert.rejects(next.call('delete_instance', { instanceId: id }))
   assert.deepEqual(await next.call('get_running'), [id])
