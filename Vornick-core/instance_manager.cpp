@@ -147,14 +147,11 @@ Instance InstanceManager::create_custom(std::string_view name, const std::string
 }
 
 void InstanceManager::remove(const std::string& id, const InUse& in_use, base::Removal how) {
-    const auto take_away = [&] {
-        const auto locked = lock(id);
-        if (load(id).featured) throw ModpackError("Featured packs can't be deleted");
-        if (in_use(id)) throw InstanceInUse(id);
-        const fs::path folder = paths_.instance_dir(id);
-        return base::move_to_trash(folder, how) ? fs::path() : discard(paths_, folder);
-    };
-    delete_folder(take_away());
+    const auto locked = lock(id);
+    if (load(id).featured) throw ModpackError("Featured packs can't be deleted");
+    if (in_use(id)) throw InstanceInUse(id);
+    const fs::path folder = paths_.instance_dir(id);
+    if (!base::move_to_trash(folder, how)) delete_folder(paths_, folder);
 }
 
 void InstanceManager::undo(const std::string& id) try {
@@ -165,17 +162,13 @@ void InstanceManager::undo(const std::string& id) try {
 } catch (const base::Error&) {}  // why the installation failed is what counts
 
 void InstanceManager::uninstall_game(const std::string& id, const InUse& in_use, base::Removal how) {
-    const auto take_away = [&] {
-        const auto locked = lock(id);
-        if (in_use(id)) throw InstanceInUse(id);
-        const fs::path folder = paths_.instance_game_dir(id);
-        fs::path discarded = base::move_to_trash(folder, how) ? fs::path() : discard(paths_, folder);
-        std::error_code ignored;
-        fs::remove(paths_.modpack_manifest(id), ignored);
-        fs::remove(paths_.user_content(id), ignored);
-        return discarded;
-    };
-    delete_folder(take_away());
+    const auto locked = lock(id);
+    if (in_use(id)) throw InstanceInUse(id);
+    const fs::path folder = paths_.instance_game_dir(id);
+    if (!base::move_to_trash(folder, how)) delete_folder(paths_, folder);
+    std::error_code ignored;
+    fs::remove(paths_.modpack_manifest(id), ignored);
+    fs::remove(paths_.user_content(id), ignored);
 }
 
 void InstanceManager::finish_removals() const {

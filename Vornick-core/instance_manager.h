@@ -47,15 +47,14 @@ public:
     Instance create_custom(std::string_view name, const std::string& minecraft_version, LoaderKind,
                            const LoaderVersion&);
 
-    // Both may take as long as it takes to delete gigabytes; others see at once that all is gone. What cannot be
-    // deleted is told, and tried again by finish_removals().
+    // Answers once the instance is gone; deleting its files goes on in the background.
     void remove(const std::string& id, const InUse&, base::Removal = base::Removal::for_good);
     // Removes the game folder, worlds included, and forgets the installed pack.
     void uninstall_game(const std::string& id, const InUse&, base::Removal = base::Removal::for_good);
     // Takes back an instance whose first installation came to nothing. What somebody has put into its game folder by
     // then goes to the trash with it; where there is none, the instance stays. Never fails.
     void undo(const std::string& id);
-    // For the start of the launcher, which may have ended in the middle of one.
+    // For the start of the launcher, which may have ended before all files were deleted.
     void finish_removals() const;
 
     // Copies an image into the instance's folder, in place of the last one of its kind: "icon", "banner" or "logo".

@@ -2,8 +2,12 @@
 
 #include "Vornick-core/error.h"
 #include "base/file.h"
+#include "base/process.h"
+#include "testing/wait.h"
 
 #include <doctest/doctest.h>
+
+#include <cstdlib>
 
 using namespace Vornick_core;
 
@@ -210,14 +214,33 @@ TEST_CASE("removing an instance") {
 
     store.instances.remove("pack", idle);
     CHECK_FALSE(fs::exists(store.paths.instance_dir("pack")));
-    CHECK(fs::is_empty(store.paths.removed_dir()));
+    testing::wait_until([&] { return fs::is_empty(store.paths.removed_dir()); });
     CHECK(base::read_file(outside) == "kept");
     CHECK_THROWS_AS(store.instances.remove("pack", idle), InstanceNotFound);
     CHECK_THROWS_AS(store.instances.change("pack", [](Instance&) {}), InstanceNotFound);
     CHECK_FALSE(fs::exists(store.paths.instance_dir("pack")));
+}
 
-    fs::create_directories(store.paths.removed_dir() / "half" / "mods");  // the launcher was killed
-    store.instances.finish_removals();
+TEST_CASE("removes an instance for another test, on a disk that deletes nothing" * doctest::skip()) {
+    InstanceManager(Paths(std::getenv("REMOVE_IN"))).remove("pack", idle);
+    std::_Exit(0);
+}
+
+TEST_CASE("an instance is gone as soon as it is taken away, and its files go later") {
+    Store store;
+    store.add("Pack");
+    const base::Finished removal = base::run({{"/proc/self/exe", "-ns", "-tc=removes an instance for another test*"},
+                                              {},
+                                              {{"REMOVE_IN", store.folder.path()},
+                                               {"LD_PRELOAD", DISK_FAULTS},
+                                               {"ASAN_OPTIONS", "verify_asan_link_order=0"},
+                                               {"DISK_FAULT", "EACCES"},
+                                               {"DISK_FAULT_AT", "2"},  // after the folder has moved there
+                                               {"DISK_FAULT_IN", store.paths.removed_dir() / ""}}});
+    CHECK_MESSAGE(removal.code == 0, removal.out);
+    CHECK_THROWS_AS(store.instances.get("pack"), InstanceNotFound);
+    CHECK_FALSE(fs::is_empty(store.paths.removed_dir()));
+    store.instances.finish_removals();  // at the next start
     CHECK(fs::is_empty(store.paths.removed_dir()));
 }
 

@@ -4,23 +4,24 @@
 #include "base/digest.h"
 #include "base/file.h"
 
+#include <thread>
+
 namespace Vornick_core {
 
-// It only moves, since a full disk may leave no room for anything new.
-fs::path discard(const Paths& paths, const fs::path& folder) {
+void delete_folder(const Paths& paths, const fs::path& folder) {
     with_io_errors([&] { base::create_folders(paths.removed_dir()); });
     const fs::path away = paths.removed_dir() / base::hex(base::random_bytes(8));
     std::error_code error;
     fs::rename(folder, away, error);
-    if (error == std::errc::cross_device_link) return folder;  // below a link to another disk
-    if (error && error != std::errc::no_such_file_or_directory) throw IoError(folder, error);
-    return away;
-}
-
-void delete_folder(const fs::path& folder) {
-    std::error_code error;
-    fs::remove_all(folder, error);
+    if (error == std::errc::no_such_file_or_directory) return;
+    if (error == std::errc::cross_device_link) fs::remove_all(folder, error);  // below a link to another disk
     if (error) throw IoError(folder, error);
+    try {
+        std::thread([away] {
+            std::error_code ignored;
+            fs::remove_all(away, ignored);
+        }).detach();
+    } catch (const std::system_error&) {}  // no further thread
 }
 
 }  // namespace Vornick_core

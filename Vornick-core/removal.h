@@ -5,10 +5,8 @@
 
 namespace Vornick_core {
 
-// Takes a folder out of sight at once and answers where it is now: deleting gigabytes takes its time, and nobody must
-// find half of them. What a kill leaves there goes with the next start. Throws IoError.
-fs::path discard(const Paths&, const fs::path& folder);
-
-void delete_folder(const fs::path&);  // with all it holds; throws IoError
+// Takes a folder away at once, so that nobody finds half of it, and deletes its files in the background: gigabytes take
+// their time. What a kill or an error leaves of them goes with the next start. Throws IoError when the folder stays.
+void delete_folder(const Paths&, const fs::path&);
 
 }  // namespace Vornick_core

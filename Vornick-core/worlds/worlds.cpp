@@ -100,8 +100,7 @@ void delete_world(const Paths& paths, const std::string& instance_id, const std:
     if (!valid_world_folder(folder)) throw ModpackError("invalid world folder");
     const fs::path world = paths.instance_saves_dir(instance_id) / folder;
     std::error_code error;
-    if (!fs::is_directory(world, error) || base::move_to_trash(world, how)) return;
-    delete_folder(discard(paths, world));
+    if (fs::is_directory(world, error) && !base::move_to_trash(world, how)) delete_folder(paths, world);
 }
 
 }  // namespace Vornick_core::saves

@@ -152,13 +152,13 @@ TEST_CASE("deleting a world never touches another") {
     CHECK_FALSE(fs::exists(saves.path / "link"));
 }
 
-TEST_CASE("a world that cannot be deleted completely is not left as half a one") {
+TEST_CASE("a world that cannot be deleted completely is gone all the same") {
     if (::geteuid() == 0) return;  // who may delete everything
     const Saves saves;
     saves.write("w/level.dat");
     saves.write("w/region/r");
     fs::permissions(saves.path / "w/region", fs::perms::owner_read | fs::perms::owner_exec);
-    CHECK_THROWS_AS(delete_world(saves.paths, "a", "w", base::Removal::for_good), IoError);
+    delete_world(saves.paths, "a", "w", base::Removal::for_good);
     CHECK(list_worlds(saves.path).empty());
     CHECK_FALSE(fs::exists(saves.path / "w"));
     for (const auto& left : fs::directory_iterator(saves.paths.removed_dir()))

@@ -107,6 +107,6 @@ export async function deleteInstance(id: string, forGood: boolean) {
   try {
     await call('delete_instance', { instanceId: id, forGood })
   } finally {
-    await refreshInstances() // it may be gone although some of its files could not be deleted
+    await refreshInstances() // it may have been gone before
   }
 }
