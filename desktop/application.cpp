@@ -140,7 +140,7 @@ public:
         if (auto input = read_startup(arguments, folder)) state_.startup_input.add(std::move(*input));
     }
     bool show(bool allowed) { return window_.show(allowed); }
-    void close(bool restarts = false) { window_.quit(restarts); }
+    void close(Ending ending) { window_.quit(ending); }
     bool restarts() const { return window_.restarts(); }
     void end() { state_.background.quit(); }  // after the window has gone
 
@@ -197,10 +197,10 @@ int command_line(GApplication* application, GApplicationCommandLine* line, gpoin
     }
 }
 
-// The first request to end lets the page save what the user has typed.
+// The first request to end lets the page save what the user has typed. Nobody is there to be asked.
 gboolean end_on_signal(gpointer) {
     static bool asked = false;
-    if (launcher && !std::exchange(asked, true)) launcher->close();
+    if (launcher && !std::exchange(asked, true)) launcher->close({.asks = false});
     else g_application_quit(g_application_get_default());
     return G_SOURCE_CONTINUE;
 }
@@ -269,7 +269,7 @@ int run(int argc, char** argv) {
 const fs::path& program_path() { return program; }
 
 void restart() {
-    on_main_thread([] { launcher->close(true); });
+    on_main_thread([] { launcher->close({.restarts = true}); });
 }
 
 }  // namespace desktop

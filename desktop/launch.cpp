@@ -35,6 +35,7 @@ void start(AppState& state, const std::string& id, bool runs_already,
         game.on_progress = relay(state, event::launch_progress);
         game.on_started = [&](const Vornick_core::Instance& instance) {
             state.games.lock()->insert_or_assign(id, ends);
+            operation.let_go();
             if (!runs_already) state.events.emit(event::launch_started, id);
             state.discord.game_started(instance);
         };

@@ -6,6 +6,7 @@
 #include <stdexcept>
 #include <stop_token>
 #include <string>
+#include <vector>
 
 namespace desktop {
 
@@ -45,7 +46,8 @@ public:
     // Fires before the other one where the launcher ends an operation that nobody had cancelled: it may go on later.
     std::stop_token quitting() const { return quitting_.get_token(); }
     void quit();
-    void end();  // gives the key back before the destructor does
+    void let_go();  // the launcher may end meanwhile without asking: it goes on by itself, or is soon done anew
+    void end();     // gives the key back before the destructor does
 
 private:
     friend class Operations;
@@ -62,7 +64,7 @@ struct Busy : std::runtime_error {
 };
 
 // The operations under way by key: an instance id for launches and everything else that works on an instance,
-// "__install__", "__preflight__", or a world_key().
+// "__install__", "import", a world_key() and the like. The page knows them, too (closing.tsx).
 class Operations {
 public:
     // Throws Busy while another one has the key.
@@ -72,15 +74,23 @@ public:
     void cancel(const std::string& key);
     bool under_way(const std::string& key) { return by_key_.lock()->contains(key); }
     bool any_under_way(const std::string& beginning);  // of its key
+    std::vector<std::string> unfinished();             // what the launcher's end would cut short
 
 private:
     friend class Operation;
-    Guarded<std::map<std::string, std::stop_source>> by_key_;
+    struct Entry {
+        std::stop_source stop;
+        bool is_let_go = false;
+    };
+    Guarded<std::map<std::string, Entry>> by_key_;
 };
 
 // Of work on one world, which the game may be playing meanwhile. Without a world: how the keys of all begin.
 inline std::string world_key(const std::string& instance_id, const std::string& world = {}) {
     return "world:" + instance_id + ":" + world;
 }
+
+// Of files that are being added to an instance, of which there may be several at once.
+std::string content_key(const std::string& instance_id);
 
 }  // namespace desktop

@@ -16,6 +16,7 @@ namespace {
 struct ChangeOfContent {
     AppState& state;
     const std::string& instance_id;
+    const Operation operation = state.operations.begin(content_key(instance_id));
 
     ~ChangeOfContent() { state.events.emit(event::content_changed, instance_id); }
 };

@@ -29,7 +29,8 @@ Vornick_core::PackFileKind detect_pack_file(AppState&, const call::DetectPackFil
 }
 
 Vornick_core::Preflight preflight_modpack(AppState& state, const call::PreflightModpack& args) {
-    const Operation operation = state.operations.take_over("__preflight__");
+    Operation operation = state.operations.take_over("__preflight__");
+    operation.let_go();
     const auto report = [&](const packwiz::SyncProgress& progress) {
         state.events.emit(event::pack_preflight, {progress.message, progress.current, progress.total});
     };
@@ -47,9 +48,11 @@ using Install = std::function<Vornick_core::Instance(const OnCreated&, const pac
 // Until its content is there, nobody plays or deletes the new instance. Who cancels work on it ends its installation.
 struct OnInstance {
     OnInstance(AppState& state, const std::string& id, Operation& installation)
-        : operation(state.operations.begin(id)), cancels(operation.stop_token(), [&] { installation.cancel(); }) {}
+        : operation(state.operations.begin(id)), cancels(operation.stop_token(), [&] { installation.cancel(); }) {
+        operation.let_go();  // the installation counts
+    }
 
-    const Operation operation;
+    Operation operation;
     const std::stop_callback<std::function<void()>> cancels;
 };
 

@@ -17,6 +17,10 @@ void window_restore(Window& window, const call::WindowRestore&) { window.show();
 void window_toggle_maximized(Window& window, const call::WindowToggleMaximized&) { window.toggle_maximized(); }
 bool window_is_maximized(Window& window, const call::WindowIsMaximized&) { return window.is_maximized(); }
 void window_close(Window& window, const call::WindowClose&) { window.close(); }
+void window_close_after_work(Window& window, const call::WindowCloseAfterWork&) { window.close_after_work(); }
+void window_quit(Window& window, const call::WindowQuit& args) {
+    window.quit({.restarts = args.restarts, .asks = false});
+}
 void window_saved(Window& window, const call::WindowSaved& args) { window.page_saved(args.closing, args.saved); }
 void window_drag(Window& window, const call::WindowDrag&) { window.begin_move(); }
 
@@ -62,9 +66,18 @@ void open_url(Window&, const call::OpenUrl& args) {
 }  // namespace
 
 Commands window_commands() {
-    return {app_version,         window_minimize, window_restore, window_toggle_maximized,
-            window_is_maximized, window_close,    window_saved,   window_drag,
-            pick_path,           open_url};
+    return {app_version,
+            window_minimize,
+            window_restore,
+            window_toggle_maximized,
+            window_is_maximized,
+            window_close,
+            window_close_after_work,
+            window_saved,
+            window_quit,
+            window_drag,
+            pick_path,
+            open_url};
 }
 
 }  // namespace desktop

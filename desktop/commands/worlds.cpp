@@ -71,6 +71,7 @@ std::vector<saves::DatapackInfo> list_datapacks(AppState& state, const call::Lis
 }
 
 std::string install_datapack(AppState& state, const call::InstallDatapack& args) {
+    const Operation operation = state.operations.begin(content_key(args.instance_id));
     return saves::install_datapack(state.launcher, args.instance_id, args.world, args.source, args.project_id,
                                    args.version_id, state.background.quitting());
 }

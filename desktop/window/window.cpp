@@ -43,7 +43,7 @@ bool is_wayland() { return GDK_IS_WAYLAND_DISPLAY(gdk_display_get_default()); }
 }  // namespace
 
 Window::Window(GtkApplication* application, AppState& state, std::string_view theme, bool automation)
-    : events_(state.events), scheme_(image_folders(state.launcher.paths.root()), drops_),
+    : events_(state.events), operations_(state.operations), scheme_(image_folders(state.launcher.paths.root()), drops_),
       dispatcher_(all_commands(), {&state, this}), bridge_(dispatcher_, state.events),
       window_(GTK_WINDOW(gtk_application_window_new(application))),
       view_(make_web_view(scheme_, bridge_, state.launcher.paths.root() / "web-view", automation)) {
@@ -79,9 +79,7 @@ void Window::watch_window(AppState& state) {
     g_object_add_weak_pointer(G_OBJECT(window_), reinterpret_cast<gpointer*>(&window_));
     const auto closing = +[](GtkWidget*, GdkEvent*, gpointer self) -> gboolean {
         auto* window = static_cast<Window*>(self);
-        const bool stays = !window->quits_ && window->hides_on_close_ && window->hides_on_close_();
-        window->hide();
-        if (!stays) window->let_page_save();
+        window->hides() ? window->hide() : window->let_page_save();
         return TRUE;
     };
     g_signal_connect(window_, "delete-event", G_CALLBACK(closing), this);
@@ -92,7 +90,9 @@ void Window::watch_window(AppState& state) {
     g_signal_connect(window_, "notify::is-maximized", G_CALLBACK(maximized), &state);
 
     const auto activated = +[](GtkWindow* window, GParamSpec*, gpointer self) {
-        if (gtk_window_is_active(window)) static_cast<Window*>(self)->minimized_ = false;  // the user has restored it
+        if (!gtk_window_is_active(window)) return;
+        static_cast<Window*>(self)->minimized_ = false;  // the user has restored it
+        static_cast<Window*>(self)->is_wanted_ = true;
     };
     g_signal_connect(window_, "notify::is-active", G_CALLBACK(activated), this);
 }
@@ -121,8 +121,12 @@ void Window::watch_view(AppState& state) {
 
 void Window::let_page_save() {
     constexpr unsigned patience = 2000;  // milliseconds: a page that hangs does not keep the launcher open
-    closing_ = ++closings_;
-    events_.emit(event::window_closing, *closing_);
+    const Ending ending = ending_.value_or(Ending());
+    Closing closing{.id = ++closings_, .restarts = ending.restarts};
+    if (ending.asks) closing.work = operations_.unfinished();
+    if (closing.work.empty()) hide();
+    closing_ = closing.id;
+    events_.emit(event::window_closing, closing);
     on_main_thread_after(patience, [this, closing = *closing_] { page_saved(closing, true); });
 }
 
@@ -134,8 +138,9 @@ void Window::page_saved(std::uint32_t closing, bool saved) {
 
 bool Window::show(bool allowed) {
     if (!window_) return false;
-    quits_ = restarts_ = false;
+    ending_.reset();
     closing_.reset();
+    is_wanted_ = true;
     // Wayland has no way to undo a minimising, and leaves a window behind others unless the desktop allows more. But it
     // shows a hidden one in front.
     const bool is_behind = !allowed && is_wayland() && !gtk_window_is_active(window_);
@@ -165,10 +170,23 @@ bool Window::is_maximized() const { return gtk_window_is_maximized(window_); }
 
 void Window::close() { gtk_window_close(window_); }
 
-void Window::quit(bool restarts) {
-    quits_ = true;
-    restarts_ = restarts;
-    if (!closing_) close();
+void Window::close_after_work() {
+    if (hides() || operations_.unfinished().empty()) return close();
+    minimize();
+    is_wanted_ = false;
+    wait_for_work();
+}
+
+void Window::wait_for_work() {
+    on_main_thread_after(1000, [this] {
+        if (!window_ || is_wanted_ || gtk_window_is_active(window_)) return;  // not every desktop minimises windows
+        operations_.unfinished().empty() ? close() : wait_for_work();
+    });
+}
+
+void Window::quit(Ending ending) {
+    ending_ = ending;
+    if (window_) close();
 }
 
 void Window::begin_move() {

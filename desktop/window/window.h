@@ -1,7 +1,9 @@
 // The launcher's one window: frameless, with the page inside. Lives on the main thread.
 #pragma once
 
+#include "desktop/operations.h"
 #include "desktop/window/bridge.h"
+#include "desktop/window/closing.h"
 #include "desktop/window/drops.h"
 #include "desktop/window/page_scheme.h"
 
@@ -31,10 +33,11 @@ public:
     void minimize();
     void toggle_maximized();
     bool is_maximized() const;
-    void close();                      // as the user's own closing: the page may save before
-    void quit(bool restarts = false);  // the same, never into the tray
-    bool restarts() const { return restarts_; }
-    void page_saved(std::uint32_t closing, bool saved);  // the page's answer to that event
+    void close();             // as the user's own closing: the page may save before, and ask
+    void close_after_work();  // minimised until then, unless the user comes back to it
+    void quit(Ending = {});   // as close(), never into the tray
+    bool restarts() const { return ending_ && ending_->restarts; }
+    void page_saved(std::uint32_t closing, bool saved);  // the page's answer to that event; false keeps the window
     void begin_move();                                   // follows the pointer while its button is held
 
     // Asked when the window is about to close; true keeps it, hidden.
@@ -46,9 +49,12 @@ private:
     void watch_window(AppState&);
     void watch_view(AppState&);
 
+    bool hides() const { return !ending_ && hides_on_close_ && hides_on_close_(); }
     void let_page_save();
+    void wait_for_work();
 
     Events& events_;
+    Operations& operations_;
     Drops drops_;
     PageScheme scheme_;
     Dispatcher dispatcher_;
@@ -57,8 +63,8 @@ private:
     WebKitWebView* view_;
     GdkEventButton last_press_{};
     std::function<bool()> hides_on_close_;
-    bool quits_ = false;
-    bool restarts_ = false;
+    std::optional<Ending> ending_;
+    bool is_wanted_ = false;                // since it was to close after its work
     bool minimized_ = false;                // under Wayland, which does not tell
     std::optional<std::uint32_t> closing_;  // the window is hidden, and closes as soon as the page has saved
     std::uint32_t closings_ = 0;

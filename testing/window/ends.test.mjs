@@ -73,6 +73,59 @@ test('a launcher that is ended before its page has loaded does not come back for
   }
 })
 
+/** A launcher with an instance whose world takes minutes to pack. */
+async function startWithWorld(t, options) {
+  const app = await startLauncher(t, { manager: true, services: await startServices(t), ...options })
+  await app.call('add_offline_account', { username: 'Juniper' })
+  const { id } = await app.call('create_custom_instance', { name: 'Harbour', minecraftVersion: '1.20.1', loader: 'vanilla', loaderVersion: '' })
+  await app.reload()
+  const world = path.join(app.data, 'instances', id, 'minecraft/saves/World')
+  fs.mkdirSync(world, { recursive: true })
+  fs.writeFileSync(path.join(world, 'level.dat'), '')
+  fs.writeFileSync(path.join(world, 'region'), '')
+  fs.truncateSync(path.join(world, 'region'), 2 ** 40)
+  const backUp = () => app.inPage((id) => void window.native.call('backup_world', { instanceId: id, world: 'World' }).catch(() => {}), id)
+  return { app, id, backUp, launcher: await app.launcherId() }
+}
+
+test('who closes the launcher during a backup is asked first', async (t) => {
+  const { app, backUp, launcher } = await startWithWorld(t)
+  await backUp()
+  await app.click('header [aria-label=Close]')
+  await app.waitFor('[role=dialog]', 'A world of Harbour is being backed up or exported.')
+  await app.screenshot('ends-question.png')
+  await app.use('Keep open')
+  await app.waitUntilGone('[role=dialog]')
+  assert.ok(await app.isShown())
+  await app.click('header [aria-label=Close]')
+  await app.use('Close anyway').catch(() => {}) // it may be gone before the click has ended
+  await until('its end', () => !fs.existsSync(`/proc/${launcher}/exe`))
+})
+
+test('a launcher that quits when a game starts first ends its work, unless it is wanted again', async (t) => {
+  const files = { 'VornickLauncher/settings.json': JSON.stringify({ launch_behavior: 'quit' }) }
+  const { app, id, backUp, launcher } = await startWithWorld(t, { files, env: { JAVA_TOOL_OPTIONS: '-Dgame.stays=true' } })
+  const playMeanwhile = async () => {
+    await backUp()
+    await app.call('launch', { instanceId: id })
+    await until('the window to go', async () => !(await app.isShown()))
+  }
+  const endBackup = () => app.call('cancel_op', { instanceId: `world:${id}:World` })
+  await playMeanwhile()
+  await app.call('window_restore')
+  await endBackup()
+  await new Promise((passed) => setTimeout(passed, 2500))
+  assert.ok(await app.isShown())
+  await app.call('stop', { instanceId: id })
+  await until('the end of the game', async () => (await app.call('get_running')).length === 0)
+
+  await playMeanwhile()
+  await endBackup()
+  await until('its end', () => !fs.existsSync(`/proc/${launcher}/exe`))
+  const output = path.join(app.data, 'instances', id, 'minecraft/logs/game_output.log')
+  assert.doesNotMatch(fs.readFileSync(output, 'utf8'), /saved/)
+})
+
 test('damaged settings and accounts are named, and set aside by the next change', async (t) => {
   const names = ['settings.json', 'accounts.json']
   const files = Object.fromEntries(names.map((name) => [`VornickLauncher/${name}`, '{']))
@@ -127,7 +180,10 @@ test('the first installation of a pack goes on after the window was closed', asy
   await app.call('install_modpack_file', { filePath: pack, source: 'modrinth', name: '' })
   const staged = path.join(app.data, 'instances/valley/installing')
   await until('the first mod', () => asked.includes('/rain.jar') && ifThere(() => fs.readdirSync(staged))?.length)
-  await app.quit()
+  await app.call('window_close')
+  await app.waitFor('[role=dialog]', 'A modpack is being installed.')
+  await app.use('Close anyway').catch(() => {}) // it may be gone before the click has ended
+  await until('the end of the launcher', () => app.address().then(() => false, () => true))
   fs.rmSync(pack)
 
   late = new Set()

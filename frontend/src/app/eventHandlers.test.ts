@@ -4,7 +4,7 @@ import { deferred, stubNative } from '../../dev/stubNative'
 import type { ExitInfo, Instance, ModpackStatus, PackDone } from '../native/records'
 import { useAccounts } from '../state/accounts'
 import { patchInstance, selectInstance, useInstances } from '../state/instances'
-import { cancelOperation, installPack, join, launchInstance, leave, stopGame, useOperations } from '../state/operations'
+import { cancelOperation, installPack, launchInstance, stopGame, useOperations } from '../state/operations'
 import { workOnPack } from '../state/packs'
 import { useSettings } from '../state/settings'
 import { useToasts } from '../state/toasts'
@@ -93,16 +93,6 @@ test.each([
   expect(openDialogs()).toEqual(log ? ['log'] : [])
   expect(ui().error?.message).toBe(error)
   expect(useToasts.getState().toasts.map(toast => toast.message)).toEqual(toast ? [toast] : [])
-})
-
-test('a launcher that quits when a game starts stays while it works on another instance', () => {
-  useSettings.setState({ settings: { ...settings, launch_behavior: 'quit' } })
-  join('maintaining', 'b')
-  native.emit('launch://started', 'a')
-  expect(native.calls('window_close')).toEqual([])
-  leave('maintaining', 'b')
-  native.emit('launch://started', 'a')
-  expect(native.calls('window_close')).toHaveLength(1)
 })
 
 test('a page that is loaded during a launch follows it', async () => {

@@ -3,13 +3,14 @@ import { failureOf, type Failure } from '../native/errors'
 import type { ExitInfo, LaunchProgress } from '../native/records'
 import { call, on } from '../native/transport'
 import { checkSessions, receiveAccounts, setSignIn, startMicrosoftLogin } from '../state/accounts'
-import { findInstance, flushInstances, refreshInstances, refreshModStatus, useInstances } from '../state/instances'
+import { findInstance, refreshInstances, refreshModStatus, useInstances } from '../state/instances'
 import { reloadMods } from '../state/installedMods'
 import { dropProgress, installEnded, installMade, join, leave, setProgress, useOperations } from '../state/operations'
 import { say, sayError } from '../state/say'
-import { flushSettings, getSettings } from '../state/settings'
+import { getSettings } from '../state/settings'
 import { pushToast } from '../state/toasts'
-import { isOpen, saveTyped, showError } from '../state/ui'
+import { isOpen, showError } from '../state/ui'
+import { closeWindow } from './closing'
 import { openLog } from './dialogs'
 import { openShare, showInstance } from './packDialogs'
 import { runForwarded } from './startupInput'
@@ -17,12 +18,6 @@ import { runForwarded } from './startupInput'
 const ignore = () => {}
 const isSelected = (id: string) => useInstances.getState().selectedId === id
 const operations = useOperations.getState
-
-/** Whether anything goes on that closing the launcher would cut short. */
-function isBusy() {
-  const { working, maintaining, installs } = operations()
-  return working.size + maintaining.size + installs.length > 0
-}
 
 /** Something has worked on an instance's files. */
 function filesChanged(id: string) {
@@ -39,7 +34,7 @@ function gameStarted(id: string) {
   const settings = getSettings()
   if (settings?.console_on_launch) openLog(id, true)
   if (settings?.launch_behavior === 'hide') call('window_minimize').catch(ignore)
-  if (settings?.launch_behavior === 'quit') call(isBusy() ? 'window_minimize' : 'window_close').catch(ignore)
+  if (settings?.launch_behavior === 'quit') call('window_close_after_work').catch(ignore)
 }
 
 function gameExited({ instance_id: id, code, error, error_code, needs_relogin, cancelled }: ExitInfo) {
@@ -145,11 +140,7 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
     filesChanged(id)
   },
 
-  'window://closing': async closing => {
-    saveTyped()
-    const saved = (await Promise.all([flushSettings(), flushInstances()])).every(Boolean)
-    call('window_saved', { closing, saved }).catch(ignore) // if not, the window comes back, so that the user sees why
-  },
+  'window://closing': closing => void closeWindow(closing),
 
   'auth://microsoft': event => {
     if (event.phase === 'error') return setSignIn({ status: 'error', error: failureOf(event) })

@@ -152,6 +152,12 @@ export interface ExitInfo {
 }
 
 // Application shell
+export interface Closing {
+  id: number
+  /** What that would cut short, by the native side's names for it. */
+  work: string[]
+  restarts: boolean
+}
 export interface PendingStartup {
   open: string | null
   command: string | null
