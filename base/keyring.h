@@ -6,11 +6,10 @@
 
 namespace base {
 
-// None when there is no keyring, it holds no key, it does not answer, or its owner does not unlock it within a minute;
-// then they are not asked again.
-std::optional<std::string> keyring_key();
+// Asks the keyring, which may take seconds; one that holds no key gets one. None while there is no keyring, or it is
+// locked. With `ask_owner` its owner has a minute to unlock it, once.
+std::optional<std::string> keyring_key(bool ask_owner);
 
-// Asks nobody: none as well while the keyring is locked. `create` makes a key where there is none.
-std::optional<std::string> keyring_key_at_hand(bool create);
+std::optional<std::string> known_keyring_key();  // from an earlier question; waits for nobody
 
 }  // namespace base

@@ -10,6 +10,7 @@
 #include <mutex>
 #include <stdexcept>
 #include <stop_token>
+#include <utility>
 
 #define SECRET_API_SUBJECT_TO_CHANGE  // for asking whether the keyring is locked
 #include <libsecret/secret.h>
@@ -21,7 +22,7 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr auto for_an_answer = 1s;
-constexpr auto for_its_start = 15s;  // by the first question
+constexpr auto for_its_start = 15s;  // with the first question
 constexpr auto for_the_owner = 60s;  // who may have to type a password
 
 const SecretSchema* schema() {
@@ -48,7 +49,7 @@ template <class T>
 using Object = std::unique_ptr<T, decltype(&g_object_unref)>;
 
 // The item that holds the key, whether or not its secret can be read now.
-Object<SecretRetrievable> find_item(std::chrono::seconds limit = for_an_answer) {
+Object<SecretRetrievable> find_item(std::chrono::seconds limit) {
     GList* items = limited(limit, [](GCancellable* cancellable, GError** error) {
         return secret_password_search_sync(schema(), SECRET_SEARCH_NONE, cancellable, error, "purpose", "secrets",
                                            nullptr);
@@ -85,15 +86,16 @@ std::string decode(const char* text) {
     return *key;
 }
 
-std::string read_now(SecretRetrievable* item) {
-    SecretValue* value = limited(for_an_answer, [&](GCancellable* cancellable, GError** error) {
-        return secret_retrievable_retrieve_secret_sync(item, cancellable, error);
-    });
-    if (!value) throw std::runtime_error("the keyring is locked");
-    const std::unique_ptr<SecretValue, void (*)(SecretValue*)> owner(
-        value, [](SecretValue* secret) { secret_value_unref(secret); });
-    return decode(secret_value_get_text(value));
-}
+// None while it is locked, or slow.
+std::optional<std::string> read_now(SecretRetrievable* item) try {
+    const std::unique_ptr<SecretValue, void (*)(gpointer)> value(
+        limited(for_an_answer,
+                [&](GCancellable* cancellable, GError** error) {
+                    return secret_retrievable_retrieve_secret_sync(item, cancellable, error);
+                }),
+        secret_value_unref);
+    return value ? std::optional(decode(secret_value_get_text(value.get()))) : std::nullopt;
+} catch (const std::runtime_error&) { return std::nullopt; }
 
 std::string read_with_owner() {
     char* text = limited(for_the_owner, [](GCancellable* cancellable, GError** error) {
@@ -110,17 +112,16 @@ bool has_session_bus() {
     return folder && std::filesystem::exists(std::filesystem::path(folder) / "bus");
 }
 
-// The key once it is known. Each function below has a mutex of its own besides, so that nobody who must not wait
-// stands behind the owner.
+// Has a lock of its own, so that nobody who must not wait stands behind a question.
 class Known {
 public:
     std::optional<std::string> key() const {
         const std::lock_guard lock(mutex_);
         return key_;
     }
-    std::string keep(std::string key) {
+    std::optional<std::string> keep(std::string key) {
         const std::lock_guard lock(mutex_);
-        return *(key_ = std::move(key));
+        return key_ = std::move(key);
     }
 
 private:
@@ -130,39 +131,28 @@ private:
 
 }  // namespace
 
-std::optional<std::string> keyring_key() {
-    static std::mutex mutex;
-    static bool given_up = !has_session_bus();
-    const std::lock_guard lock(mutex);
-    if (auto key = known.key()) return key;
-    if (given_up) return keyring_key_at_hand(false);  // its owner may have unlocked it since
-    try {
-        if (!find_item(for_its_start)) return std::nullopt;
-        return known.keep(read_with_owner());
-    } catch (const std::runtime_error&) {
-        given_up = true;
-        return std::nullopt;
-    }
-}
+std::optional<std::string> known_keyring_key() { return known.key(); }
 
-std::optional<std::string> keyring_key_at_hand(bool create) {
+std::optional<std::string> keyring_key(bool ask_owner) {
     static std::mutex mutex;
     static auto next_question = has_session_bus() ? Clock::time_point::min() : Clock::time_point::max();
+    static auto patience = for_its_start;
+    static bool owner_was_asked = false;
     const std::lock_guard lock(mutex);
     if (auto key = known.key()) return key;
     if (Clock::now() < next_question) return std::nullopt;
     try {
-        auto item = find_item();
-        if (!item && create && can_store_now()) {
+        auto item = find_item(std::exchange(patience, for_an_answer));
+        if (!item && can_store_now()) {
             store_new_key();
-            item = find_item();
+            item = find_item(for_an_answer);
         }
         if (!item) return std::nullopt;
-        try {
-            return known.keep(read_now(item.get()));
-        } catch (const std::runtime_error&) { return std::nullopt; }  // locked; it may be open the next time
-    } catch (const std::runtime_error&) {
-        next_question = Clock::now() + 10s;  // it does not answer
+        if (auto key = read_now(item.get())) return known.keep(*std::move(key));
+        if (!ask_owner || std::exchange(owner_was_asked, true)) return std::nullopt;
+        return known.keep(read_with_owner());
+    } catch (const std::runtime_error&) {  // it does not answer
+        next_question = Clock::now() + 10s;
         return std::nullopt;
     }
 }

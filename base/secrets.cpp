@@ -54,8 +54,10 @@ std::optional<std::string> open_box(std::string_view box, const std::optional<st
 
 }  // namespace
 
+void open_keyring() { keyring_key(false); }
+
 std::string protect(std::string_view secret) {
-    auto key = keyring_key_at_hand(true);
+    auto key = known_keyring_key();
     if (!key) key = key_from_new_file();
     std::string box = random_bytes(crypto_secretbox_NONCEBYTES);
     const std::string nonce = box;
@@ -76,7 +78,7 @@ std::optional<std::string> reveal(std::string_view stored, Keyring keyring) {
         if (auto secret = open_box(*box, key_from_file())) return secret;
     } catch (const std::runtime_error&) {  // no such key, then
     }
-    return open_box(*box, keyring == Keyring::ask_owner ? keyring_key() : keyring_key_at_hand(false));
+    return open_box(*box, keyring == Keyring::ask_owner ? keyring_key(true) : known_keyring_key());
 }
 
 }  // namespace base

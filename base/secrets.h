@@ -8,10 +8,14 @@
 
 namespace base {
 
-// Whether a locked keyring is asked for: then its owner has a minute to unlock it.
+// Gets the key out of the keyring, which may take seconds: for a thread of its own when the program starts. Until then,
+// and while the keyring is locked, the file serves.
+void open_keyring();
+
+// Whether the keyring is asked for a key that is not known yet, and its owner to unlock it: that may take a minute.
 enum class Keyring { ask_owner, at_hand };
 
-std::string protect(std::string_view secret);  // waits for nobody: while the keyring is locked, the file serves
+std::string protect(std::string_view secret);  // waits for nobody
 bool is_protected(std::string_view stored);
 // A text in the clear as it is; none when it cannot be read.
 std::optional<std::string> reveal(std::string_view stored, Keyring = Keyring::ask_owner);

@@ -6,6 +6,7 @@
 #include "Vornick-core/packs/installed_pack.h"
 #include "Vornick-core/packs/packwiz/instance.h"
 #include "base/folders.h"
+#include "base/secrets.h"
 #include "base/services.h"
 #include "desktop/app_state.h"
 #include "desktop/desktop_entry.h"
@@ -119,6 +120,7 @@ public:
         gtk_window_set_icon(window_.gtk(), icon_);
         window_.on_close([this] { return tray_.visible() && settings().close_to_tray; });
         state_.in_order.post([this] { follow_running_games(state_); });
+        state_.side_by_side.post(base::open_keyring);
         state_.side_by_side.post([] { quietly(install_desktop_entry); });
         state_.side_by_side.post([this] {
             quietly([this] {  // of games that went on without the launcher

@@ -79,7 +79,7 @@ public:
     // Whether the player could start the game; a network that is down speaks for nobody's session being over.
     AccountStatus status(const std::string& id, std::stop_token = {});
 
-    // All that are on disk, for keeping them out of what leaves this machine.
+    // Those on disk that can be read at once, for keeping them out of what leaves this machine.
     std::vector<std::string> tokens() const;
 
 private:

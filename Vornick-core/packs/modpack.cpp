@@ -149,7 +149,7 @@ ModpackStatus modpack_status(const Launcher& launcher, const std::string& instan
     const auto* source = std::get_if<PackwizPack>(&instance.pack);
     std::optional<packwiz::model::Pack> pack;
     if (source && !base::trim(source->url).empty()) try {
-            pack = with_modpack_errors([&] { return launcher.pack_installer().fetch_pack(source->url, stop); });
+            pack = with_modpack_errors([&] { return packwiz::Installer().fetch_pack(source->url, stop); });
         } catch (const ModpackError&) {
             if (!status.playable) throw;
         }

@@ -36,9 +36,10 @@ void protect(std::string& token) {
     if (!base::is_protected(token)) token = base::protect(token);
 }
 
-// False when a token cannot be read here, as on another computer. May wait for the owner of the keyring.
-bool reveal(Account& account) {
-    const auto refresh_token = base::reveal(account.refresh_token), access_token = base::reveal(account.access_token);
+// False when a token cannot be read here, as on another computer.
+bool reveal(Account& account, base::Keyring keyring) {
+    const auto refresh_token = base::reveal(account.refresh_token, keyring),
+               access_token = base::reveal(account.access_token, keyring);
     if (!refresh_token || !access_token) return false;
     account.refresh_token = *refresh_token;
     account.access_token = *access_token;
@@ -70,7 +71,7 @@ std::vector<Account> Database::load_stored() const {
 
 std::vector<Account> Database::load_all() const {
     auto accounts = load_stored();
-    std::erase_if(accounts, [](Account& account) { return !reveal(account); });
+    std::erase_if(accounts, [](Account& account) { return !reveal(account, base::Keyring::at_hand); });
     return accounts;
 }
 
@@ -78,7 +79,7 @@ std::optional<Account> Database::load_from_uuid(const std::string& uuid) const {
     auto accounts = load_stored();
     const auto found = find(accounts, uuid);
     if (found == accounts.end()) return std::nullopt;
-    if (!reveal(*found)) throw DatabaseCorrupted();
+    if (!reveal(*found, base::Keyring::ask_owner)) throw DatabaseCorrupted();
     return std::move(*found);
 }
 

@@ -7,7 +7,7 @@ import { activeAccount, useAccounts } from '../state/accounts'
 import { deleteInstance, patchInstance, refreshModStatus, useInstances } from '../state/instances'
 import { cancelOperation, isInUse, stopGame, useOperations } from '../state/operations'
 import { followsSource, setPackLocked, workOnPack } from '../state/packs'
-import { changeFolders, patchSettings, useSettings } from '../state/settings'
+import { changeFolders, patchSettings, receiveSettings, useSettings } from '../state/settings'
 import { usePendingChanges } from '../state/shares'
 import { openInstanceSettings, showError, showView, useUi } from '../state/ui'
 import { useNative } from '../state/useNative'
@@ -177,6 +177,10 @@ export function InstanceSettingsPage() {
 
 export function SettingsPage() {
   const settings = useSettings(state => state.settings)
+  useEffect(() => {
+    // The keyring, which has the key for CurseForge, may not have answered before.
+    call('get_settings').then(receiveSettings, () => {})
+  }, [])
   if (!settings) return null
   return (
     <SettingsView
