@@ -132,22 +132,18 @@ msa::Account Accounts::renew(const std::string& uuid, const std::string* refused
     const bool fresh = account->is_fresh();
     if (refused ? account->access_token != *refused : fresh && still_holds(*account, stop)) return *account;
 
-    const msa::Account before = *account;
-    const auto save = [&] {  // also after a failure half-way: the old refresh token is spent
-        if (*account == before) return;
+    std::string stored_token = account->refresh_token;
+    const auto save = [&] {
         try {
-            sessions_.renew(*account, before.refresh_token);
+            sessions_.renew(*account, stored_token);
+            stored_token = account->refresh_token;
         } catch (const std::runtime_error&) {
             // The session is good for now; at worst the next start asks for a new sign-in.
         }
     };
     try {
-        account->request_refresh(stop);
-    } catch (const base::Cancelled&) {
-        save();
-        throw;
+        account->request_refresh(stop, save);
     } catch (const msa::AuthError&) {
-        save();
         // Its last hour is better than nothing; a fresh one has just been refused.
         if (refused || fresh || !still_holds(*account, stop)) throw;
         return *account;

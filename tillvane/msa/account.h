@@ -27,9 +27,11 @@ struct Account {
     // Whether Minecraft's token can be used for some time yet, going by the clock alone.
     bool is_fresh() const;
 
-    // Trades the refresh token for new tokens and the player's current name. Throws AuthError or base::Cancelled
-    // and then leaves the account as it was.
-    void request_refresh(std::stop_token = {});
+    // Trades the refresh token, which is good for one use, for new tokens and the player's current name. The new one
+    // comes first and is worth saving at once: `on_traded` is called. Throws AuthError and base::Cancelled; all else is
+    // then as it was.
+    void request_refresh(
+        std::stop_token = {}, const std::function<void()>& on_traded = [] {});
 
     bool operator==(const Account&) const = default;
 };
@@ -45,7 +47,7 @@ public:
     explicit Database(std::filesystem::path file) : file_(std::move(file)) {}
 
     std::optional<Account> load_from_uuid(const std::string& uuid) const;  // throws DatabaseCorrupted
-    // Without those whose tokens cannot be read. Throws DatabaseCorrupted.
+    // Without those whose tokens cannot be read, or not without the keyring's owner. Throws DatabaseCorrupted.
     std::vector<Account> load_all() const;
 
     // Adds the account or takes the place of its older entry. A file that cannot be understood is set aside.

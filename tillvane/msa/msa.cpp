@@ -63,12 +63,13 @@ bool Account::is_fresh() const {
     return valid_until > now_seconds() + margin;
 }
 
-void Account::request_refresh(std::stop_token stop) {
+void Account::request_refresh(std::stop_token stop, const std::function<void()>& on_traded) {
     auto reply = request_ms_token(MsRefreshGrant{app_id, refresh_token}, stop);
     if (const auto* refusal = std::get_if<MsAuthError>(&reply))
         throw AuthError(AuthError::Kind::refresh_rejected, refusal->error_description);
     auto& tokens = std::get<MsTokenSuccess>(reply);
-    refresh_token = std::move(tokens.refresh_token);  // the old one is spent, whatever becomes of the rest
+    refresh_token = std::move(tokens.refresh_token);
+    on_traded();
     Account renewed = request_minecraft_account(tokens.access_token, stop);
     access_token = std::move(renewed.access_token);
     username = std::move(renewed.username);

@@ -183,14 +183,14 @@ TEST_CASE("a sign-in can be given up while it waits") {
     CHECK_THROWS_AS(flow.wait(stop.get_token()), base::Cancelled);
 }
 
-TEST_CASE("a renewed account has new tokens and the current name, or stays as it was") {
+TEST_CASE("a renewed account has new tokens and the current name, or a refresh token at least") {
     Services services;
     Account account = services.sign_in();
     Account before = account;
     services.server.forget_requests();
     services.server.serve(profile_path, {.status = 401});
     CHECK_THROWS_AS(account.request_refresh(), AuthError);
-    before.refresh_token = "refresh-2";  // the old one is spent
+    before.refresh_token = "refresh-2";
     CHECK(account == before);
     CHECK(services.server.requests().front().body ==
           "grant_type=refresh_token&client_id=app+id&scope=XboxLive.signin+offline_access&refresh_token=refresh-1");
