@@ -8,6 +8,9 @@
 #include "base/uuid.h"
 
 #include <algorithm>
+#include <cstring>
+
+#include <arpa/inet.h>
 
 namespace Vornick_core::skins {
 namespace {
@@ -114,13 +117,11 @@ http::Response ask_services(const std::string& token, const std::string& method,
 
 // The services refuse other sizes without a word.
 void check_size(std::string_view png) {
-    if (!png.starts_with("\x89PNG") || png.size() < 24) return;
-    const auto number_at = [&](std::size_t at) {
-        unsigned out = 0;
-        for (const char byte : png.substr(at, 4)) out = out << 8 | static_cast<unsigned char>(byte);
-        return out;
-    };
-    const unsigned width = number_at(16), height = number_at(20);
+    constexpr std::size_t place = 16;  // of width and height
+    std::uint32_t size[2];
+    if (!png.starts_with("\x89PNG") || png.size() < place + sizeof size) return;
+    std::memcpy(size, png.data() + place, sizeof size);
+    const auto width = ::ntohl(size[0]), height = ::ntohl(size[1]);
     if (width != 64 || (height != 64 && height != 32))
         throw CoreError("Minecraft takes skins of 64 × 64 pixels, and this one has " + std::to_string(width) + " × " +
                         std::to_string(height));
