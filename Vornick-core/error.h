@@ -18,10 +18,10 @@ struct CoreError : base::Error {
 
 // A file operation on a named path.
 struct IoError : CoreError {
-    IoError(const base::fs::path& path, const std::string& reason)
-        : CoreError("i/o error on " + path.string() + ": " + reason) {}
-    IoError(const base::fs::path& path, std::error_code code) : IoError(path, code.message()) {}
-    explicit IoError(const base::FileError& error) : IoError(error.path(), error.what()) {}
+    IoError(const base::fs::path& path, const std::string& reason, std::string_view code = {})
+        : CoreError("i/o error on " + path.string() + ": " + reason, code) {}
+    IoError(const base::fs::path& path, std::error_code code) : IoError(base::FileError(path, code)) {}
+    explicit IoError(const base::FileError& error) : IoError(error.path(), error.what(), base::error_code(error)) {}
 };
 
 // Runs `action`; a file operation that fails in it becomes an IoError.

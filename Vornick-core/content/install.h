@@ -32,6 +32,7 @@ struct ContentUpdate {
 
 struct ContentFailure {
     std::string name, reason;
+    std::string code;  // of base::Error
 
     static json::Fields json_fields();
 };

@@ -146,7 +146,8 @@ TEST_CASE_FIXTURE(Installs, "what may not be fetched is downloaded by the player
     server.serve("/curseforge/mods", {.status = 403});
     const ContentUpdates unknown = content_updates(launcher, "a", {});
     CHECK(unknown.updates.empty());
-    CHECK(unknown.failed.size() == 2);
+    REQUIRE(unknown.failed.size() == 2);
+    CHECK_FALSE(unknown.failed[0].code.empty());  // the page has words for it
 }
 
 TEST_CASE("a file that the player put there goes to the trash when a project brings one of its name") {

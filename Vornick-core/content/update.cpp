@@ -31,17 +31,19 @@ struct Item {
     ContentIds ids;
     std::string type;
     std::optional<FoundContent> newer = {};
-    std::string failure = {};
+    std::optional<CoreError> failure = {};
 };
 
-// Runs a step whose failure the rest does not mind. Empty when it went well.
+// Runs a step whose failure the rest does not mind.
 template <class Step>
-std::string failure_of(const Step& step) {
+std::optional<CoreError> failure_of(const Step& step) {
     try {
         with_io_errors([&] { with_modpack_errors(step); });
-    } catch (const CoreError& error) { return error.what(); }
+    } catch (const CoreError& error) { return error; }
     return {};
 }
+
+ContentFailure told(const Item& item) { return {item.name, item.failure->what(), std::string(item.failure->code())}; }
 
 class Update {
 public:
@@ -108,10 +110,10 @@ private:
         std::vector<packwiz::VersionRef> installed;
         for (const Item* item : items) installed.push_back({*item->ids.project_id, *item->ids.version_id});
         std::map<std::string, std::optional<ResolvedVersion>> newest;
-        const std::string failure =
+        const std::optional<CoreError> failure =
             failure_of([&] { newest = provider.newest_versions(installed, fit.game_version, fit.loader); });
         const auto decide = [&](Item* item, const std::stop_token&) {
-            item->failure = !failure.empty() ? failure : failure_of([&] {
+            item->failure = failure ? failure : failure_of([&] {
                 const auto told = newest.find(*item->ids.project_id);
                 std::optional<ResolvedVersion> version;
                 if (told != newest.end()) {
@@ -171,6 +173,7 @@ json::Fields ContentFailure::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&ContentFailure::name>("name"),
         json::required<&ContentFailure::reason>("reason"),
+        json::required<&ContentFailure::code>("code"),
     };
     return {"ContentFailure", fields};
 }
@@ -187,7 +190,7 @@ ContentUpdates content_updates(const Launcher& launcher, const std::string& inst
     const Update update(launcher, instance_id, stop);
     ContentUpdates result;
     for (Item& item : update.check({})) {
-        if (!item.failure.empty()) result.failed.push_back({std::move(item.name), std::move(item.failure)});
+        if (item.failure) result.failed.push_back(told(item));
         else if (item.newer)
             result.updates.push_back({key_of(item.newer->source, item.newer->project_id),
                                       item.newer->version.version_number,
@@ -206,7 +209,7 @@ UpdateResult update_content(const Launcher& launcher, const std::string& instanc
     update.bring(items, manual_files);
     UpdateResult result;
     for (Item& item : items) {
-        if (!item.failure.empty()) result.failed.push_back({std::move(item.name), std::move(item.failure)});
+        if (item.failure) result.failed.push_back(told(item));
         else if (item.newer) result.updated.push_back(std::move(item.name));
     }
     return result;

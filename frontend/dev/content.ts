@@ -111,7 +111,7 @@ export function contentCommands(count: number) {
       const newer = list(instanceId).filter((mod, index) => !mod.managed && mod.project_id && index % 4 === 0)
       return {
         updates: newer.map(({ source, project_id }) => ({ key: `${source}:${project_id}`, version: '3.4.0', blocked: null })),
-        failed: [{ name: 'Lantern Lights', reason: 'network error: versions -> 503 Service Unavailable' }],
+        failed: [{ name: 'Lantern Lights', reason: 'network error: versions -> 503 Service Unavailable', code: 'busy' }],
       }
     },
     update_selected_content: async ({ keys }) => wait(1500).then(() => ({ updated: keys.map(() => 'Lantern Lights'), failed: [] })),

@@ -24,6 +24,9 @@ export async function showPage(element: ReactElement) {
 /** The dialogs that belong to the page as a whole, for views that open some. */
 export const OpenDialogs = () => useUi(ui => ui.dialogs).map(({ id, content }) => createElement(Fragment, { key: id }, content))
 
+/** What the player is told of the last thing that failed. */
+export const lastError = () => useUi.getState().error?.message
+
 export function control(name: string) {
   const named = (one: Element) =>
     [one.textContent, one.getAttribute('aria-label'), labelOf(one)].some(text => text?.trim() === name)

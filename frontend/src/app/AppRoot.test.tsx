@@ -132,6 +132,7 @@ test('a pack is played and completed with what its player has to choose or downl
     cache_images: () => ({}),
     set_active_instance: () => null,
     modpack_versions: () => [],
+    inspect_packwiz_flavors: () => new Promise(() => {}),
     modpack_status: () => ({ installed_version: '2', latest_version: '2', failed: ['mods/a.jar'], failures: [] }),
   })
   receiveSettings(settings)

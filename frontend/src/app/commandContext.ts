@@ -1,6 +1,6 @@
 import type { CommandContext } from '../commands/context'
 import { ask } from '../parts/ask'
-import { say, sayError } from '../state/say'
+import { say } from '../state/say'
 import { pushToast } from '../state/toasts'
 import { Told } from '../state/work'
 import { chooseAccount, openLog } from './dialogs'
@@ -14,7 +14,6 @@ async function need(agreed: Promise<boolean>) {
 /** Gives commands the same actions that the buttons have. */
 export const commandContext: CommandContext = {
   toast: message => pushToast(message, 'success'),
-  fail: error => pushToast(sayError(error), 'error'),
   say,
   confirm: question => need(ask(question)),
   play: ({ id }, target) => playInstance(id, target),

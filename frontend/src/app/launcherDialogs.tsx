@@ -12,7 +12,7 @@ const UpdateNotice = later(async () => (await import('../features/about/UpdateNo
 
 export function openAbout() {
   const close = () => closeDialog('about')
-  openDialog('about', <AboutView onShowChangelog={() => openChangelog(false)} onError={showError} onClose={close} />)
+  openDialog('about', <AboutView onShowChangelog={() => openChangelog(false)} onClose={close} />)
 }
 
 export function openChangelog(updated: boolean) {

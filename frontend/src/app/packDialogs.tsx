@@ -91,7 +91,6 @@ function AddInstance({ onClose, ...start }: AddInstanceStart & { onClose: () => 
       }}
       onImportFailed={() => void reloadAll()}
       onClose={onClose}
-      onError={showError}
     />
   )
 }
@@ -119,7 +118,6 @@ const PackUpdate = ({ update, ...pack }: PackUpdateProps) => (
     source="curseforge"
     onUpdate={update}
     onClose={() => closeDialog('update-pack')}
-    onError={showError}
   />
 )
 
@@ -134,7 +132,6 @@ export function playInstance(id: string, quickPlay: QuickPlay | null) {
       instance={instance}
       confirmLabel={say('page.installAndPlay')}
       onNone={() => launch([])}
-      onError={showError}
       onConfirm={launch}
       onClose={() => closeDialog('flavors')}
     />,

@@ -119,7 +119,6 @@ export function ContentPage() {
       busy={busy}
       onSetLocked={locked => setPackLocked(id, locked)}
       onPlay={hasAccount && !busy && !running.has(id) ? () => playInstance(id, null) : undefined}
-      onError={showError}
     />
   )
 }
@@ -170,7 +169,6 @@ export function InstanceSettingsPage() {
       onExport={configId => openExport(instance.id, configId)}
       onSaveInstance={fields => patchInstance(instance.id, fields)}
       onDelete={() => moveToTrash([instance.id], deleteInstance)} // the view is left when the instance is gone
-      onError={showError}
     />
   )
 }
@@ -188,7 +186,6 @@ export function SettingsPage() {
       onSaveSettings={patchSettings}
       onShowChangelog={() => openChangelog(false)}
       onReplayTour={replayTour}
-      onError={showError}
     />
   )
 }

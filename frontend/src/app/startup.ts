@@ -1,8 +1,8 @@
-import { call, errorText } from '../native/transport'
+import { call } from '../native/transport'
 import { receiveAccounts } from '../state/accounts'
 import { defaultInstanceId, receiveInstances, showSelected, shownInstances } from '../state/instances'
 import { join } from '../state/operations'
-import { say } from '../state/say'
+import { say, sayError } from '../state/say'
 import { receiveSettings } from '../state/settings'
 import { greetNewcomer } from './onboarding'
 import { showError } from '../state/ui'
@@ -14,8 +14,8 @@ export const sharedIsLoaded = new Promise<void>(done => (finish = done))
 
 /** Loads what all views share. Each part stands alone: one that cannot be read leaves the others usable. */
 export async function loadShared() {
-  const problems: string[] = []
-  const report = (error: unknown) => void problems.push(errorText(error))
+  const problems: unknown[] = []
+  const report = (error: unknown) => void problems.push(error)
   const [instances, settings, accounts] = await Promise.all([
     call('get_instances').catch(report),
     call('get_settings').catch(error => {
@@ -35,5 +35,5 @@ export async function loadShared() {
   finish()
   const unreadable = await call('unreadable_instances').catch(() => [])
   if (unreadable.length > 0) problems.push(say('page.unreadableInstances', { count: unreadable.length }), ...unreadable)
-  if (problems.length > 0) showError(problems.join('\n'))
+  if (problems.length > 0) showError(problems.map(sayError).join('\n'))
 }

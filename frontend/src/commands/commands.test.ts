@@ -2,10 +2,12 @@ import { readFileSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { instance } from '../../dev/fixtures'
 import { stubNative } from '../../dev/stubNative'
+import { lastError } from '../../dev/testPage'
 import { useInstances } from '../state/instances'
+import { clearError } from '../state/ui'
 import { accept, completeCommandLine, fuzzyScore } from './completion'
 import type { CommandContext } from './context'
-import type { Command } from './grammar'
+import type { Command, CommandTable } from './grammar'
 import { quoted, splitLines, splitWords, unquoted } from './grammar'
 import { findByName, suggest, type Kind } from './lookups'
 import { listRows, readPins, togglePin } from './palette'
@@ -24,7 +26,7 @@ const command = (path: string, ...args: string[]): Command => ({
     ran.push([path, ...values].join('|'))
   },
 })
-const table = [
+const table: CommandTable = [
   command('instance list'),
   command('instance launch', '<instance>', '--world', '--server'),
   command('instance set', '<instance>', '<key>', '<value>'),
@@ -32,12 +34,11 @@ const table = [
   command('theme dark'),
   command('help', '[area]'),
 ]
-const fail = vi.fn()
-const run = (text: string) => runCommandLine(text, table, { fail } as unknown as CommandContext)
+const run = (text: string, commands = table, context = {}) => runCommandLine(text, commands, context as CommandContext)
 
 beforeEach(() => {
   ran.length = 0
-  fail.mockClear()
+  clearError()
   localStorage.clear()
 })
 
@@ -69,9 +70,9 @@ test('lines are read as the user means them', async () => {
   ]
   for (const [text, done, error] of cases) {
     ran.length = 0
-    fail.mockClear()
+    clearError()
     await run(text)
-    expect([text, ran, fail.mock.calls.map(([{ message }]) => message)]).toEqual([text, done, error ? [error] : []])
+    expect([text, ran, lastError()]).toEqual([text, done, error])
   }
 })
 
@@ -163,9 +164,9 @@ test('the palette knows what can follow', async () => {
 test('an empty name names no instance', async () => {
   useInstances.setState({ instances: [instance({ id: 'a', name: 'A' })], selectedId: 'a' })
   for (const line of ['set "" name XX', 'delete ""', 'info --instance=']) {
-    fail.mockClear()
-    await runCommandLine(`instance ${line}`, commandTable, { fail } as unknown as CommandContext)
-    expect([line, fail.mock.calls[0]?.[0].message]).toEqual([line, 'No instance matching "".'])
+    clearError()
+    await run(`instance ${line}`, commandTable)
+    expect([line, lastError()]).toEqual([line, 'No instance matching "".'])
   }
 })
 
@@ -194,11 +195,11 @@ test('a search puts what begins so first, and pins stand above all', () => {
 test('an update of all content tells what it did, and each reason once', async () => {
   stubNative({
     list_mods: () => [],
-    update_all_content: () => ({ updated: ['Lamps'], failed: ['Doors', 'Tables'].map(name => ({ name, reason: 'no network' })) }),
+    update_all_content: () => ({ updated: ['Lamps'], failed: ['Doors', 'Tables'].map(name => ({ name, reason: 'no network', code: '' })) }),
   })
   useInstances.setState({ instances: [instance({ id: 'a', name: 'A' })], selectedId: 'a' })
-  await runCommandLine('content update-all', commandTable, { fail } as unknown as CommandContext)
-  expect(fail.mock.calls[0]![0].message).toBe('Updated Lamps.\n2 item(s) could not be updated.\nno network (Doors, Tables)')
+  await run('content update-all', commandTable)
+  expect(lastError()).toBe('Updated Lamps.\n2 item(s) could not be updated.\nDoors, Tables: no network')
 })
 
 test("the state of a provider's pack has the names that players know", async () => {
@@ -209,7 +210,7 @@ test("the state of a provider's pack has the names that players know", async () 
   const pack = { kind: 'modrinth', project_id: 'valley', version_id: 'f3a1' } as const
   useInstances.setState({ instances: [instance({ id: 'a', name: 'Valley', pack })], selectedId: 'a' })
   const toast = vi.fn()
-  await runCommandLine('modpack status', commandTable, { toast, fail } as unknown as CommandContext)
+  await run('modpack status', commandTable, { toast })
   expect(toast).toHaveBeenCalledWith('Valley: 1.0 → 1.1 (update available)')
 })
 

@@ -1,12 +1,10 @@
 import type { Translate } from '../i18n/TranslationScope'
-import type { Failure } from '../native/errors'
 import type { Instance, QuickPlay } from '../native/records'
 import type { Question } from '../parts/ask'
 
 /** What commands need of the page's frame. All else they do with the stores, as the views do. */
 export interface CommandContext {
   toast: (message: string) => void
-  fail: (error: Failure) => void
   /** A text of the views, in the user's language. */
   say: Translate
   /** Asks what the button for the same thing asks; throws Told. */

@@ -1,5 +1,4 @@
-import { failureOf } from '../native/errors'
-import { Told } from '../state/work'
+import { showError } from '../state/ui'
 import type { CommandContext } from './context'
 import { missingArguments, parseCommandLine, splitLines, valueOf, type CommandTable } from './grammar'
 
@@ -11,7 +10,7 @@ export async function runCommandLine(text: string, table: CommandTable, context:
       if (message) context.toast(message)
     }
   } catch (error) {
-    if (!(error instanceof Told)) context.fail(failureOf(error))
+    showError(error)
   }
 }
 

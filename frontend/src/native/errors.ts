@@ -11,5 +11,3 @@ export function failureOf(error: unknown): Failure {
   const { message, code } = isFailure(error) ? error : { message: String(error) }
   return { message: message.replace(/^modpack error: /, ''), code }
 }
-
-export const errorText = (error: unknown) => failureOf(error).message

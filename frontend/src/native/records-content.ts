@@ -227,6 +227,7 @@ export interface InstallResult {
 export interface ContentFailure {
   name: string
   reason: string
+  code: string
 }
 export interface ContentUpdates {
   updates: ContentUpdate[]

@@ -1,7 +1,5 @@
 import type { Commands, Events } from './commands'
 
-export { errorText } from './errors'
-
 /** What the window gives the page. In a plain browser it is missing, or a stand-in during development. */
 interface Native {
   call(name: string, args: object): Promise<unknown>

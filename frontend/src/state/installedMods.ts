@@ -1,6 +1,7 @@
 import type { ContentFailure, InstalledMod, ModInfo } from '../native/records'
-import { call, errorText } from '../native/transport'
+import { call } from '../native/transport'
 import { runPool } from '../native/runPool'
+import { sayError } from './say'
 import { askAgain, askSteadily, changeKnown, editKnown, useNative } from './useNative'
 
 // The content of each instance. The folder tells it at once; names and pictures come from the providers, later.
@@ -13,14 +14,14 @@ export const modKey = ({ managed, path }: InstalledMod) => `${managed ? 'pack' :
 export const projectKey = ({ source, project_id }: InstalledMod) => `${source}:${project_id}`
 export const displayName = ({ title, name }: InstalledMod) => title || name
 
-/** Why something failed: a line for each reason, with the names of all that it befell. */
+/** Why something failed: a line for each reason, after the names of all that it befell. */
 export function reasonsOf(failed: readonly ContentFailure[]) {
   const names = new Map<string, string[]>()
-  for (const { name, reason } of failed) {
-    const text = errorText(reason)
+  for (const { name, reason, code } of failed) {
+    const text = sayError({ message: reason, code })
     names.set(text, [...(names.get(text) ?? []), name])
   }
-  return [...names].map(([reason, all]) => `${reason} (${all.join(', ')})`).join('\n')
+  return [...names].map(([reason, all]) => `${all.join(', ')}: ${reason}`).join('\n')
 }
 
 export const useInstalledMods = (instanceId: string | null) =>

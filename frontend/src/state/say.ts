@@ -1,6 +1,6 @@
 import { explain } from '../i18n/explain'
 import { translate, type TextKey, type Values } from '../i18n/translate'
-import type { Failure } from '../native/errors'
+import { failureOf } from '../native/errors'
 import { getSettings } from './settings'
 
 /** A text in the language of this moment, for code outside of components. */
@@ -10,7 +10,8 @@ export function say(key: TextKey, vars?: Values) {
 }
 
 /** An error in the player's words, where there are any. */
-export function sayError(error: Failure) {
-  const explanation = explain(error)
-  return explanation ? say(explanation) : error.message
+export function sayError(error: unknown) {
+  const failure = failureOf(error)
+  const explanation = explain(failure)
+  return explanation ? say(explanation) : failure.message
 }

@@ -2,9 +2,8 @@ import { X } from 'lucide-react'
 import { useCallback, useEffect, useId, useRef, useState, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslate } from '../i18n/TranslationScope'
-import { holdErrors } from '../state/ui'
 import { Button, IconButton } from './Button'
-import { ErrorBanner } from './ErrorBanner'
+import { DialogErrors } from './ErrorBanner'
 import { ErrorBoundary } from './ErrorBoundary'
 import { useCover, useLayer, useOnTop } from './layers'
 import { isBeside } from './sameClick'
@@ -58,7 +57,6 @@ export function Dialog(props: DialogProps) {
   const panel = useRef<HTMLDivElement>(null)
 
   useLayer(!closing, () => dismiss('escape'))
-  useEffect(() => (closing ? undefined : holdErrors(titleId)), [closing, titleId])
   useEffect(() => {
     if (leaving) close()
   }, [leaving, close])
@@ -92,7 +90,7 @@ export function Dialog(props: DialogProps) {
           {tools}
           <IconButton icon={<X />} title={t('common.close')} onClick={() => dismiss('button')} />
         </header>
-        <ErrorBanner place={titleId} />
+        <DialogErrors closing={closing} />
         <div className={`menu-scroll min-h-0 flex-1 overflow-x-hidden overflow-y-auto ${className}`}>
           <ErrorBoundary>{content(children)}</ErrorBoundary>
         </div>

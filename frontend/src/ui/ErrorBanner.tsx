@@ -1,17 +1,25 @@
 import { ChevronDown, TriangleAlert, X } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useId, useState } from 'react'
 import { explain } from '../i18n/explain'
 import { useTranslate } from '../i18n/TranslationScope'
 import type { Failure } from '../native/errors'
-import { clearError, errorSeen, useUi } from '../state/ui'
+import { clearError, errorSeen, holdErrors, useUi } from '../state/ui'
 import { IconButton } from './Button'
 import { CopyButton } from './CopyButton'
+import { LinkedText } from './LinkedText'
 
-/** The page's last error, across the top of the view or dialog where it came up. */
+/** The page's last error, across the top of the view where it came up. */
 export function ErrorBanner({ place }: { place: string }) {
   const error = useUi(ui => ui.error)
   if (error?.place !== place) return null
   return <Banner key={error.number} error={error} />
+}
+
+/** The same for what covers the view, a dialog for example: errors come up here while it is open, and go with it. */
+export function DialogErrors({ closing = false }: { closing?: boolean }) {
+  const id = useId()
+  useEffect(() => (closing ? undefined : holdErrors(id)), [closing, id])
+  return <ErrorBanner place={id} />
 }
 
 /** What the player can make of it, or else one line of it. Unfolds to the whole text. */
@@ -31,7 +39,11 @@ function Banner({ error }: { error: Failure & { number: number } }) {
         className={`selectable mr-auto min-w-0 py-1 pr-2 first-letter:uppercase ${open ? 'menu-scroll max-h-40 overflow-y-auto wrap-anywhere whitespace-pre-line' : explanation ? 'cursor-pointer' : 'cursor-pointer truncate'}`}
       >
         {explanation && <strong className={`font-medium ${open ? 'block' : ''}`}>{t(explanation)} </strong>}
-        {(open || !explanation) && <span className={explanation && 'text-soft'}>{error.message}</span>}
+        {(open || !explanation) && (
+          <span className={explanation && 'text-soft'}>
+            <LinkedText text={error.message} />
+          </span>
+        )}
       </p>
       {open && <CopyButton size="sm" text={() => error.message} />}
       <IconButton

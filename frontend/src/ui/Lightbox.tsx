@@ -3,6 +3,7 @@ import { useRef, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslate } from '../i18n/TranslationScope'
 import { useClosingAnimation } from './Dialog'
+import { DialogErrors } from './ErrorBanner'
 import { useLayer, useOnTop } from './layers'
 import { isBeside } from './sameClick'
 
@@ -49,6 +50,7 @@ export function Lightbox({ label, header, onStep, onClose, children }: Props) {
       className={`theme-dark fixed inset-0 top-7 z-40 flex flex-col bg-[#0a0a0a] text-fg outline-none! ${closing ? 'fade-out' : 'fade-in'}`}
     >
       {header && <header className="flex shrink-0 items-center gap-2 px-5 py-3">{header}</header>}
+      <DialogErrors closing={closing} />
       <div
         className="relative grid min-h-0 flex-1 grid-cols-1 grid-rows-1 place-items-center p-6"
         onClick={event => isBeside(event) && close()}

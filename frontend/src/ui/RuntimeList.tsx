@@ -30,7 +30,7 @@ export function RuntimeList({ runtimes, onChanged }: { runtimes: JavaInstall[]; 
             icon={<FolderOpen />}
             title={t('instanceSettings.java.openFolder')}
             size="sm"
-            onClick={() => void call('reveal_path', { path }).catch(() => {})}
+            onClick={() => void call('reveal_path', { path }).catch(showError)}
             className={whenPointedAt}
           />
           <IconButton

@@ -10,11 +10,10 @@ import { BrandLogo } from '../../ui/layout'
 
 interface Props {
   onShowChangelog: () => void
-  onError: (error: unknown) => void
   onClose: () => void
 }
 
-export function AboutView({ onShowChangelog, onError, onClose }: Props) {
+export function AboutView({ onShowChangelog, onClose }: Props) {
   const t = useTranslate()
   const { version, canLook } = useUpdates()
   return (
@@ -27,7 +26,7 @@ export function AboutView({ onShowChangelog, onError, onClose }: Props) {
       </p>
       {!canLook && <p className="mt-5 max-w-72 text-xs text-balance text-muted">{t('updates.noPlace')}</p>}
       <div className="mt-6 flex flex-wrap justify-center gap-2 empty:hidden">
-        {canLook && <UpdateCheck onError={onError} />}
+        {canLook && <UpdateCheck />}
         {canLook && (
           <Button icon={<ScrollText />} onClick={onShowChangelog}>
             {t('changelog.title')}

@@ -1,13 +1,12 @@
 import { act } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { deferred, stubNative } from '../../../dev/stubNative'
-import { control, enter, press, showPage } from '../../../dev/testPage'
+import { control, enter, lastError, press, showPage } from '../../../dev/testPage'
 import type { BlockedFile, Instance, OptionalComponent, PackBranch, PackwizShare, Preflight, SearchHit } from '../../native/records'
 import { useToasts } from '../../state/toasts'
-import { Told } from '../../state/work'
 import { AddInstanceDialog, type AddInstanceDialogProps } from './AddInstanceDialog'
 
-const actions = { onCreated: vi.fn(), onInstall: vi.fn(), onClose: vi.fn(), onError: vi.fn() }
+const actions = { onCreated: vi.fn(), onInstall: vi.fn(), onClose: vi.fn() }
 beforeEach(() => {
   vi.resetAllMocks()
   actions.onInstall.mockResolvedValue(undefined)
@@ -74,7 +73,7 @@ test('a long import from another launcher can be cancelled', async () => {
   notice!.onCancel!()
   expect(native.calls('cancel_op')).toEqual([{ instanceId: 'import' }])
   await act(async () => answer.reject('cancelled'))
-  expect(actions.onError).toHaveBeenCalledExactlyOnceWith(expect.any(Told))
+  expect(lastError()).toBeUndefined()
   expect(useToasts.getState().toasts).toEqual([])
 })
 
@@ -137,7 +136,7 @@ test('a repository needs a branch; a file can be named where the search fails', 
   await enter('pack.toml URL or GitHub repo', 'https://github.com/me/pack/blob/main/pack.toml')
   expect(add()).toBe(true)
   await press('Find branches')
-  expect(actions.onError).toHaveBeenCalledWith('rate limit')
+  expect(lastError()).toBe('rate limit')
   expect(add()).toBe(false)
 })
 

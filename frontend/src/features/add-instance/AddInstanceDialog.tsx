@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { pickModpackFile } from '../../native/files'
 import type { PackwizShare } from '../../native/records'
+import { showError } from '../../state/ui'
 import { Dialog } from '../../ui/Dialog'
 import { PackDropZone } from '../../ui/fileDrop'
 import { SegmentedControl } from '../../ui/SegmentedControl'
@@ -73,7 +74,7 @@ export function AddInstanceDialog(props: AddInstanceDialogProps) {
         active={choosing && !importOnly}
         onPack={pack => send({ type: 'file', file: pack })}
         onShare={props.onOpenShare}
-        onOther={() => props.onError(t('addInstance.dropUnsupported'))}
+        onOther={() => showError(t('addInstance.dropUnsupported'))}
         className="min-h-0 grow"
       >
         {/* It stays below the steps, so that a step back finds it as it was. */}
@@ -100,24 +101,19 @@ interface StartProps extends AddInstanceDialogProps {
 }
 
 /** What a pack or an instance is chosen with. */
-function Start({ tab, share, busy, send, featured, onCreated, onImportFailed, onError, onClose }: StartProps) {
+function Start({ tab, share, busy, send, featured, onCreated, onImportFailed, onClose }: StartProps) {
   const upload = async () => {
-    try {
-      const path = await pickModpackFile()
-      if (path) send({ type: 'file', file: { path, name: path.split('/').at(-1)! } })
-    } catch (error) {
-      onError(error)
-    }
+    const path = await pickModpackFile().catch(showError)
+    if (path) send({ type: 'file', file: { path, name: path.split('/').at(-1)! } })
   }
   if (share) return <SharedPack share={share} busy={busy} onInstall={request => send({ type: 'request', request })} onCancel={onClose} />
-  if (tab === 'custom') return <CustomTab onCreated={onCreated} onError={onError} />
-  if (tab === 'import') return <ImportTab onOpenFile={() => void upload()} onCreated={onCreated} onFailed={onImportFailed} onError={onError} />
+  if (tab === 'custom') return <CustomTab onCreated={onCreated} />
+  if (tab === 'import') return <ImportTab onOpenFile={() => void upload()} onCreated={onCreated} onFailed={onImportFailed} />
   if (tab === 'packwiz')
     return (
       <PackwizTab
         onRequest={request => send({ type: 'request', request })}
         onFile={file => send({ type: 'file', file })}
-        onError={onError}
       />
     )
   return (

@@ -1,7 +1,7 @@
 import { act } from 'react'
 import { expect, test, vi } from 'vitest'
 import { deferred, stubNative } from '../../../dev/stubNative'
-import { showPage } from '../../../dev/testPage'
+import { lastError, showPage } from '../../../dev/testPage'
 import type { LoaderVersionInfo } from '../../native/records'
 import { CustomTab } from './CustomTab'
 
@@ -22,8 +22,7 @@ test('only what can be installed can be created', async () => {
       loader === 'quilt' ? quilt.promise : loader === 'forge' ? [] : [{ version: '0.16.9', stable: true }],
     create_custom_instance: () => Promise.reject('the disk is full'),
   })
-  const onError = vi.fn()
-  await showPage(<CustomTab onCreated={() => {}} onError={onError} />)
+  await showPage(<CustomTab onCreated={() => {}} />)
   expect(button('1.21.4')).toBeDefined() // the newest release
   await act(() => vi.advanceTimersByTimeAsync(400)) // typing has paused
   expect(button('NeoForge').disabled).toBe(true)
@@ -40,6 +39,6 @@ test('only what can be installed can be created', async () => {
   expect(native.calls('create_custom_instance')).toEqual([
     { name: '', minecraftVersion: '1.21.4', loader: 'fabric', loaderVersion: 'stable' },
   ])
-  expect(onError).toHaveBeenCalledWith('the disk is full')
+  expect(lastError()).toBe('the disk is full')
   expect(button('Create instance').disabled).toBe(false) // to try again
 })

@@ -5,6 +5,7 @@ import { call } from '../../native/transport'
 import { loaders } from '../../parts/version-picker/loaders'
 import { useSupportedLoaders } from '../../parts/version-picker/useSupportedLoaders'
 import { VersionPicker, type VersionStatus } from '../../parts/version-picker/VersionPicker'
+import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
 import { FormField } from '../../ui/fields'
 import { SegmentedControl } from '../../ui/SegmentedControl'
@@ -12,11 +13,10 @@ import { Form } from './Form'
 
 interface Props {
   onCreated: (instance: Instance) => void
-  onError: (error: unknown) => void
 }
 
 /** An instance of the player's own: a game version and a mod loader. */
-export function CustomTab({ onCreated, onError }: Props) {
+export function CustomTab({ onCreated }: Props) {
   const t = useTranslate()
   const [name, setName] = useState('')
   const [wanted, setWanted] = useState<PageLoader>('vanilla')
@@ -35,7 +35,7 @@ export function CustomTab({ onCreated, onError }: Props) {
     try {
       onCreated(await call('create_custom_instance', { name, minecraftVersion: mc, loader, loaderVersion }))
     } catch (error) {
-      onError(error)
+      showError(error)
       setCreating(false)
     }
   }

@@ -5,6 +5,7 @@ import type { ImportCandidate, Instance } from '../../native/records'
 import { call } from '../../native/transport'
 import { loaderNamed } from '../../parts/version-picker/loaders'
 import { sayError } from '../../state/say'
+import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
 import { showWork } from '../../state/work'
 import { Button } from '../../ui/Button'
@@ -19,14 +20,13 @@ interface Props {
   onOpenFile: () => void
   onCreated: (instance: Instance) => void
   onFailed: () => void
-  onError: (error: unknown) => void
 }
 
 const keyOf = ({ source, key }: ImportCandidate) => `${source}:${key}`
 const sources: Record<string, string> = { prism: 'Prism Launcher', modrinth: 'Modrinth App' }
 
 /** Instances that other launchers keep on this machine. */
-export function ImportTab({ onOpenFile, onCreated, onFailed, onError }: Props) {
+export function ImportTab({ onOpenFile, onCreated, onFailed }: Props) {
   const t = useTranslate()
   const scan = useNative('importable', () => call('scan_importable'))
   const [selected, setSelected] = useState<string[]>([])
@@ -44,7 +44,7 @@ export function ImportTab({ onOpenFile, onCreated, onFailed, onError }: Props) {
       if (last) return onCreated(last)
     } catch (error) {
       onFailed()
-      onError(error)
+      showError(error)
     }
     setBusy(false)
   }

@@ -6,6 +6,7 @@ import { isGithubAddress, packwizWiki, unsupWiki } from '../../native/links'
 import type { PackBranch } from '../../native/records'
 import { call } from '../../native/transport'
 import { openExternal } from '../../state/openExternal'
+import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
 import { FormField, ToggleRow } from '../../ui/fields'
 import { SelectMenu } from '../../ui/SelectMenu'
@@ -15,11 +16,10 @@ import type { PackFile, PackRequest } from './flow'
 interface Props {
   onRequest: (request: PackRequest) => void
   onFile: (file: PackFile) => void
-  onError: (error: unknown) => void
 }
 
 /** A packwiz pack by its address, by a branch of its repository, or from a zip file. */
-export function PackwizTab({ onRequest, onFile, onError }: Props) {
+export function PackwizTab({ onRequest, onFile }: Props) {
   const t = useTranslate()
   const [address, setAddress] = useState('')
   const [branches, setBranches] = useState<PackBranch[] | null>(null)
@@ -45,18 +45,18 @@ export function PackwizTab({ onRequest, onFile, onError }: Props) {
     try {
       const found = await call('list_packwiz_branches', { repo: url })
       if (isLate()) return
-      if (found.length === 0) onError(t('addInstance.noBranches'))
+      if (found.length === 0) showError(t('addInstance.noBranches'))
       setBranches(found)
       setBranch((found.find(({ name }) => name === 'main' || name === 'master') ?? found[0])?.pack_url ?? null)
     } catch (error) {
       if (isLate()) return
       setBranches([])
-      onError(error)
+      showError(error)
     }
   }
   const add = () => packUrl && onRequest({ kind: 'packwiz', url: packUrl, name: '', unsup, publicKey, meta: null })
   const pickZip = async () => {
-    const path = await pickPackwizZip().catch(() => null)
+    const path = await pickPackwizZip().catch(showError)
     if (path) onFile({ name: path.split('/').at(-1)!, path, packwiz: { unsup, publicKey } })
   }
   const link = (text: string, to: string) => (

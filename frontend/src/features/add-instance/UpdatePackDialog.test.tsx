@@ -28,7 +28,6 @@ test('an update asks for the files that are not there: new, deleted, and only of
       onDownloadFoldersChange={() => {}}
       onUpdate={onUpdate}
       onClose={() => {}}
-      onError={() => {}}
     />,
   )
   await vi.waitFor(() => expect(onUpdate).toHaveBeenCalled(), 20_000)

@@ -14,12 +14,11 @@ interface Props extends DownloadFolders {
   versionId: string
   onUpdate: (manualMods: ManualFiles) => void
   onClose: () => void
-  onError: (error: unknown) => void
 }
 
 /** Before an update: finds out which files the player has to download, and waits for them. */
 export function UpdatePackDialog(props: Props) {
-  const { instance, source, projectId, versionId, onUpdate, onClose, onError } = props
+  const { instance, source, projectId, versionId, onUpdate, onClose } = props
   const t = useTranslate()
   const [leaving, setLeaving] = useState(false)
   const close = () => setLeaving(true)
@@ -30,7 +29,6 @@ export function UpdatePackDialog(props: Props) {
       close()
     },
     onClose: close,
-    onError,
   })
   const { step } = flow
   const begin = useEffectEvent(() =>

@@ -3,6 +3,7 @@ import { failureOf } from '../../native/errors'
 import type { BlockedFile, Instance } from '../../native/records'
 import { call, on } from '../../native/transport'
 import type { ManualFiles } from '../../parts/manual-downloads/ManualDownloads'
+import { showError } from '../../state/ui'
 import { useShown } from '../../ui/useShown'
 import { advance, startFlow, type Effect, type FlowEvent, type Inspection, type PackFile, type PackRequest, type Tab } from './flow'
 
@@ -14,7 +15,6 @@ export interface FlowActions {
    */
   onInstall: (request: Exclude<PackRequest, { kind: 'packwiz' }>, optional: string[] | null, manualMods: ManualFiles) => Promise<void>
   onClose: () => void
-  onError: (error: unknown) => void
 }
 
 const cancelPreflight = () => void call('cancel_op', { instanceId: '__preflight__' }).catch(() => {})
@@ -33,12 +33,12 @@ export function useFlow(tab: Tab, actions: FlowActions) {
   }
   const run = (effect: Effect) => {
     if (effect.do === 'close') return actions.onClose()
-    if (effect.do === 'report') return actions.onError(effect.error)
+    if (effect.do === 'report') return showError(effect.error)
     if (effect.do === 'cancel preflight') return cancelPreflight()
     const { number } = effect
     const fail = (type: 'failed' | 'unrecognized') => (error: unknown) => send({ type, number, error: failureOf(error) })
     /** An installation goes on without the dialog, and its failure must show all the same. */
-    const failInstall = (error: unknown) => (shown.current ? fail('failed') : actions.onError)(error)
+    const failInstall = (error: unknown) => (shown.current ? fail('failed') : showError)(error)
     if (effect.do === 'recognize')
       recognize(effect.file).then(found => send({ type: 'recognized', number, ...found }), fail('unrecognized'))
     else if (effect.do === 'inspect') inspect(effect.request).then(answer => send({ type: 'inspected', number, answer }), fail('failed'))

@@ -1,7 +1,6 @@
 import { FileText, ListTree, Lock, LockOpen, Plus, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { failureOf, type Failure } from '../../native/errors'
 import { sourceLabel, sourceUrl } from '../../native/links'
 import type { SearchHit } from '../../native/records'
 import { call } from '../../native/transport'
@@ -11,10 +10,9 @@ import { ProjectOverview } from '../../parts/browse/ProjectOverview'
 import { VersionList } from '../../parts/browse/VersionList'
 import { openExternal } from '../../state/openExternal'
 import { pushToast } from '../../state/toasts'
-import { showError } from '../../state/ui'
+import { clearError, showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
-import { useShown } from '../../ui/useShown'
 import type { ProjectType } from './content'
 import { installContent, installedText } from './install'
 
@@ -42,15 +40,13 @@ export function ContentProject(props: Props) {
   )
   const [showVersions, setShowVersions] = useState(false)
   const [busy, setBusy] = useState<string | null>(null)
-  const [failure, setFailure] = useState<Failure>()
-  const shown = useShown()
   const latest = versions.value?.[0]
   const outdated = installed && latest !== undefined && latest.version_id !== installedVersion
 
   /** Without a version the best one is taken. */
   const install = async (versionId?: string) => {
     setBusy(versionId ?? 'latest')
-    setFailure(undefined)
+    clearError()
     try {
       const result = await installContent({ ...project, projectType, name: hit.title, versionId })
       if (result) {
@@ -58,8 +54,7 @@ export function ContentProject(props: Props) {
         await onInstalled()
       }
     } catch (error) {
-      if (shown.current) setFailure(failureOf(error))
-      else showError(error)
+      showError(error)
     }
     setBusy(null)
   }
@@ -76,7 +71,7 @@ export function ContentProject(props: Props) {
       subtitle={facts.filter(Boolean).join(' · ')}
       onOpenPage={() => openExternal(detail.value?.url || sourceUrl(hit.source, hit.project_id))}
       pageTitle={t('mods.viewOn', { source: sourceLabel(hit.source) })}
-      error={failure ?? detail.error}
+      error={detail.error}
       actions={
         <>
           <Button

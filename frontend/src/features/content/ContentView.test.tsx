@@ -2,7 +2,7 @@ import { act } from 'react'
 import { expect, test, vi } from 'vitest'
 import { instance } from '../../../dev/fixtures'
 import { deferred, stubNative } from '../../../dev/stubNative'
-import { control, press, showPage } from '../../../dev/testPage'
+import { control, lastError, press, showPage } from '../../../dev/testPage'
 import type { InstalledMod, ModInfo } from '../../native/records'
 import { reloadMods } from '../../state/installedMods'
 import { ContentView } from './ContentView'
@@ -31,9 +31,8 @@ const info = (title: string): ModInfo => ({ title, description: null, icon_url: 
 for (const side of ['offsetHeight', 'clientHeight'])
   Object.defineProperty(HTMLElement.prototype, side, { configurable: true, get: () => 400 })
 
-const onError = vi.fn()
 const view = (id: string, props: Partial<ContentViewProps> = {}) => (
-  <ContentView instance={instance({ id, name: id })} busy={false} onSetLocked={async () => {}} onPlay={undefined} onError={onError} {...props} />
+  <ContentView instance={instance({ id, name: id })} busy={false} onSetLocked={async () => {}} onPlay={undefined} {...props} />
 )
 const rows = () => [...document.querySelectorAll('[role=row] .font-medium.text-fg')].map(row => row.textContent)
 const settle = () => act(() => new Promise(done => setTimeout(done, 40)))
@@ -94,7 +93,7 @@ test('what could not be removed comes back, with the reason', async () => {
   await press('Remove')
   await settle()
   expect(rows()).toEqual(['lamp'])
-  expect(onError).toHaveBeenCalledWith('i/o error')
+  expect(lastError()).toBe('i/o error')
 })
 
 test('a double click on a bin removes one mod, and removing several asks first', async () => {
@@ -153,18 +152,18 @@ test('a failed update is no praise: its reason shows', async () => {
     mod_info: () => info('Lamp'),
     content_updates: () => ({
       updates: [{ key: 'modrinth:lamp', version: '2', blocked: null }],
-      failed: [{ name: 'Doors', reason: 'modpack error: busy' }],
+      failed: [{ name: 'Doors', reason: 'modpack error: too many requests', code: '' }],
     }),
-    update_selected_content: () => ({ updated: [], failed: ['Lamp', 'Door'].map(name => ({ name, reason: 'modpack error: network error' })) }),
+    update_selected_content: () => ({ updated: [], failed: ['Lamp', 'Door'].map(name => ({ name, reason: 'modpack error: no route to host', code: 'unreachable' })) }),
   })
   await showPage(view('updating'))
   await settle()
   await press('Update all')
   await settle()
-  expect(document.querySelector('[role=alert]')?.textContent).toContain('busy (Doors)')
+  expect(document.querySelector('[role=alert]')?.textContent).toContain('Doors: too many requests')
   await press('Update 1')
   await settle()
-  expect(onError).toHaveBeenCalledWith(expect.stringContaining('\nnetwork error (Lamp, Door)'))
+  expect(lastError()).toContain('\nLamp, Door: The server cannot be reached.')
 })
 
 test('what is unticked stays out of an update when the list is read again', async () => {

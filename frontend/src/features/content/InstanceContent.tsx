@@ -5,6 +5,7 @@ import type { InstalledMod, Instance } from '../../native/records'
 import { call } from '../../native/transport'
 import { fillInfos, modKey, useInstalledMods } from '../../state/installedMods'
 import { sayError } from '../../state/say'
+import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
 import { View } from '../../ui/layout'
 import { useSelection } from '../../ui/selection'
@@ -29,7 +30,6 @@ export interface ContentViewProps {
   onSetLocked: (locked: boolean) => Promise<unknown>
   /** Missing while nobody can play. */
   onPlay: (() => void) | undefined
-  onError: (error: unknown) => void
 }
 
 interface Props extends ContentViewProps {
@@ -39,7 +39,7 @@ interface Props extends ContentViewProps {
 
 const nothing: readonly InstalledMod[] = []
 
-export function InstanceContent({ instance, busy, onSetLocked, onPlay, onError, filters, onFilter }: Props) {
+export function InstanceContent({ instance, busy, onSetLocked, onPlay, filters, onFilter }: Props) {
   const { id: instanceId, pack, share, modpack_locked } = instance
   const t = useTranslate()
   const list = useInstalledMods(instanceId)
@@ -47,7 +47,7 @@ export function InstanceContent({ instance, busy, onSetLocked, onPlay, onError, 
   const { reload } = list
   const named = useInfos(instanceId, list.value, list.loading)
 
-  const act = useContentActions(instanceId, reload, onError)
+  const act = useContentActions(instanceId, reload)
   const shown = useMemo(() => filterMods(mods, filters), [mods, filters])
   const selection = useSelection(useMemo(() => shown.map(modKey), [shown]))
   const [dialog, setDialog] = useState<OpenDialog | null>(null)
@@ -71,7 +71,7 @@ export function InstanceContent({ instance, busy, onSetLocked, onPlay, onError, 
           />
           {open && (
             <VersionsPanel
-              {...{ instanceId, mod, onError }}
+              {...{ instanceId, mod }}
               onChanged={() => {
                 setVersionsOf(now => (now === modKey(mod) ? null : now))
                 void reload()
@@ -81,13 +81,13 @@ export function InstanceContent({ instance, busy, onSetLocked, onPlay, onError, 
         </>
       )
     },
-    [instanceId, packIs, versionsOf, remove, setEnabled, reload, onError],
+    [instanceId, packIs, versionsOf, remove, setEnabled, reload],
   )
   const setLocked = async (locked: boolean) => {
-    await onSetLocked(locked).catch(onError)
+    await onSetLocked(locked).catch(showError)
     await reload() // locking brings the pack's files back
   }
-  const openFolder = () => void call('open_dir', { instanceId, sub: 'mods' }).catch(onError)
+  const openFolder = () => void call('open_dir', { instanceId, sub: 'mods' }).catch(showError)
   const add = (
     <Button variant={mods.length > 0 ? 'normal' : 'primary'} icon={<Plus />} onClick={() => setDialog({ what: 'add', project: null })}>
       {t('mods.addContent')}

@@ -5,6 +5,7 @@ import { call } from '../../native/transport'
 import { VersionList } from '../../parts/browse/VersionList'
 import { displayName } from '../../state/installedMods'
 import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
 import { typeOf } from './content'
 import { installContent } from './install'
@@ -13,11 +14,10 @@ interface Props {
   instanceId: string
   mod: InstalledMod
   onChanged: () => void
-  onError: (error: unknown) => void
 }
 
 /** The versions that an installed project can be changed to. */
-export function VersionsPanel({ instanceId, mod, onChanged, onError }: Props) {
+export function VersionsPanel({ instanceId, mod, onChanged }: Props) {
   const t = useTranslate()
   const { source, version_id } = mod
   const projectId = mod.project_id!
@@ -37,7 +37,7 @@ export function VersionsPanel({ instanceId, mod, onChanged, onError }: Props) {
         onChanged()
       }
     } catch (error) {
-      onError(error)
+      showError(error)
     }
     setBusy(null)
   }

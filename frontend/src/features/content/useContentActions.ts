@@ -6,9 +6,10 @@ import { downloadByHand } from '../../parts/manual-downloads/downloadByHand'
 import { moveToTrash } from '../../parts/moveToTrash'
 import { changeMods, displayName, modKey, reasonsOf } from '../../state/installedMods'
 import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 
-/** What can be done with an instance's content. Failures go to `onError`, and the list then shows what is there. */
-export function useContentActions(instanceId: string, reload: () => Promise<void>, onError: (error: unknown) => void) {
+/** What can be done with an instance's content. Where it fails, the list shows what is there. */
+export function useContentActions(instanceId: string, reload: () => Promise<void>) {
   const t = useTranslate()
   const [updating, setUpdating] = useState(false)
   const actions = useMemo(() => {
@@ -34,7 +35,7 @@ export function useContentActions(instanceId: string, reload: () => Promise<void
         })
         if (shared) await reload()
       } catch (error) {
-        onError(error)
+        showError(error)
         await reload()
       }
     }
@@ -52,16 +53,16 @@ export function useContentActions(instanceId: string, reload: () => Promise<void
         setUpdating(true)
         try {
           const { updated, failed } = await call('update_selected_content', { instanceId, keys: updates.map(update => update.key), manualMods })
-          if (failed.length > 0) onError(`${t('mods.notUpdated', { count: failed.length })}\n${reasonsOf(failed)}`)
+          if (failed.length > 0) showError(`${t('mods.notUpdated', { count: failed.length })}\n${reasonsOf(failed)}`)
           if (updated.length + failed.length === 0) pushToast(t('mods.upToDate')) // it was done, or they are gone
           if (updated.length > 0) pushToast(t('mods.updatedMods', { count: updated.length, names: updated.join(', ') }), 'success')
         } catch (error) {
-          onError(error)
+          showError(error)
         }
         await reload()
         setUpdating(false)
       },
     }
-  }, [instanceId, reload, onError, t])
+  }, [instanceId, reload, t])
   return { ...actions, updating }
 }

@@ -2,12 +2,11 @@ import { act } from 'react'
 import { expect, test, vi } from 'vitest'
 import { accounts, instance, settings } from '../../../dev/fixtures'
 import { stubNative } from '../../../dev/stubNative'
-import { control, enter, press, showPage } from '../../../dev/testPage'
+import { control, enter, lastError, press, showPage } from '../../../dev/testPage'
 import type { ContentVersion, ExportConfig, Instance } from '../../native/records'
 import { patchInstance, receiveInstances, useInstances } from '../../state/instances'
 import { InstanceSettingsView } from './InstanceSettingsView'
 
-const onError = vi.fn()
 const onUpdate = vi.fn()
 const now = () => useInstances.getState().instances[0]!
 
@@ -23,7 +22,6 @@ const Page = () => (
     onExport={() => {}}
     onSaveInstance={fields => patchInstance(now().id, fields)}
     onDelete={() => Promise.reject('the game is running')}
-    onError={onError}
   />
 )
 
@@ -118,9 +116,9 @@ test('the version shown follows the pack to another one', async () => {
 test('deleting asks first and says why it failed', async () => {
   await open()
   await press('Delete instance')
-  expect(onError).not.toHaveBeenCalled()
+  expect(lastError()).toBeUndefined()
   await press('Confirm delete')
-  expect(onError).toHaveBeenCalledWith('the game is running')
+  expect(lastError()).toBe('the game is running')
   control('Delete instance')
 })
 

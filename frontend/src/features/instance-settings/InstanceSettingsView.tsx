@@ -2,6 +2,7 @@ import { Trash2 } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Account } from '../../native/records'
 import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { BackButton } from '../../ui/Button'
 import { ConfirmButton } from '../../ui/ConfirmButton'
 import { InstanceIcon } from '../../ui/instancePictures'
@@ -24,18 +25,17 @@ export interface InstanceSettingsViewProps extends CardProps {
   /** Whether its files are in use: by its game, or by something that changes them. */
   inUse: boolean
   /** What the modpack of the instance is doing, and what can be done with it. */
-  modpack: Omit<ModpackCardProps, 'instance' | 'inUse' | 'onError'>
+  modpack: Omit<ModpackCardProps, 'instance' | 'inUse'>
   onBack: () => void
   onShare: () => void
   /** Opens the export, with a saved setup if one is named. */
   onExport: (configId?: string) => void
   /** Deletes the instance and leaves the view; rejects when it cannot. */
   onDelete: () => Promise<void>
-  onError: (error: unknown) => void
 }
 
 export function InstanceSettingsView(props: InstanceSettingsViewProps) {
-  const { instance, settings, accounts, modpack, onBack, onSaveInstance, onDelete, onError } = props
+  const { instance, settings, accounts, modpack, onBack, onSaveInstance, onDelete } = props
   const t = useTranslate()
   const joinTargets = useJoinTargets(instance.id)
   const card = { instance, settings, onSaveInstance }
@@ -59,7 +59,7 @@ export function InstanceSettingsView(props: InstanceSettingsViewProps) {
         {(pack.kind === 'none' || !instance.modpack_locked) && (
           <VersionCard key={JSON.stringify([instance.minecraft_version, instance.loader, instance.loader_version])} {...card} />
         )}
-        {pack.kind !== 'none' && <ModpackCard {...modpack} instance={instance} inUse={props.inUse} onError={onError} />}
+        {pack.kind !== 'none' && <ModpackCard {...modpack} instance={instance} inUse={props.inUse} />}
         <AccountCard {...card} accounts={accounts} />
         {(joinTargets.known || instance.auto_join) && <AutoJoinCard {...card} targets={joinTargets} />}
         <MemoryCard {...card} />
@@ -70,20 +70,20 @@ export function InstanceSettingsView(props: InstanceSettingsViewProps) {
         <CommandsCard {...card} />
         {!featured && <BrandingCard {...card} />}
         {(featured || pack.kind === 'packwiz') && <FeedsCard {...card} />}
-        {!featured && <DangerCard inUse={props.inUse} onDelete={onDelete} onError={onError} />}
+        {!featured && <DangerCard inUse={props.inUse} onDelete={onDelete} />}
       </TwoColumnLayout>
     </View>
   )
 }
 
-function DangerCard({ inUse, onDelete, onError }: Pick<InstanceSettingsViewProps, 'inUse' | 'onDelete' | 'onError'>) {
+function DangerCard({ inUse, onDelete }: Pick<InstanceSettingsViewProps, 'inUse' | 'onDelete'>) {
   const t = useTranslate()
   const remove = async () => {
     try {
       await onDelete()
       pushToast(t('instanceSettings.danger.deletedToast'))
     } catch (error) {
-      onError(error)
+      showError(error)
     }
   }
   return (

@@ -12,6 +12,7 @@ import { loaderLabel, versionText } from '../../parts/version-picker/loaders'
 import { openExternal } from '../../state/openExternal'
 import { percentage } from '../../state/operations'
 import { followsSource, setPackLocked, workOnPack } from '../../state/packs'
+import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
 import { BackButton, Button, IconButton } from '../../ui/Button'
 import { ConfirmButton } from '../../ui/ConfirmButton'
@@ -31,16 +32,15 @@ export interface ModpackCardProps {
   onCheckUpdates: () => Promise<unknown>
   /** Moves to a version of the pack; null stands for the present one, whose files are checked. */
   onUpdate: (versionId: string | null) => void
-  onError: (error: unknown) => void
 }
 
 /** The pack behind an instance: what it is, where it comes from, and what can be done with it. */
 export function ModpackCard(props: ModpackCardProps) {
-  const { instance, inUse, busy, progress, onError } = props
+  const { instance, inUse, busy, progress } = props
   const { id, pack, share } = instance
   const t = useTranslate()
   const percent = percentage(progress ?? undefined)
-  const lock = (locked: boolean) => void setPackLocked(id, locked).catch(onError)
+  const lock = (locked: boolean) => void setPackLocked(id, locked).catch(showError)
   return (
     <SectionCard title={t('instanceSettings.modpack.title')} icon={<PackageOpen />}>
       <Facts {...props} />
@@ -93,7 +93,7 @@ function Facts({ instance, status }: ModpackCardProps) {
   )
 }
 
-function Source({ instance, inUse, onError, url, unsup }: ModpackCardProps & { url: string; unsup: boolean }) {
+function Source({ instance, inUse, url, unsup }: ModpackCardProps & { url: string; unsup: boolean }) {
   const t = useTranslate()
   return (
     <FormField label={t('instanceSettings.modpack.source')}>
@@ -107,8 +107,8 @@ function Source({ instance, inUse, onError, url, unsup }: ModpackCardProps & { u
         />
       </div>
       <div className="mt-1.5 flex flex-wrap items-center gap-2">
-        <BranchSwitch instance={instance} busy={inUse} onError={onError} />
-        {unsup && !instance.share && <ChangeFlavors instance={instance} busy={inUse} onError={onError} />}
+        <BranchSwitch instance={instance} busy={inUse} />
+        {unsup && !instance.share && <ChangeFlavors instance={instance} busy={inUse} />}
       </div>
       {unsup && instance.share && (
         <p className="text-xs text-muted">{t('instanceSettings.modpack.flavorsSharedLocked')}</p>
@@ -118,14 +118,14 @@ function Source({ instance, inUse, onError, url, unsup }: ModpackCardProps & { u
 }
 
 function Actions(props: ModpackCardProps) {
-  const { instance, onError } = props
+  const { instance } = props
   const { id, pack } = instance
   const t = useTranslate()
   const projectId = pack.kind === 'modrinth' || pack.kind === 'curseforge' ? pack.project_id : null
   return (
     <div className="flex flex-wrap gap-2">
       {followsSource(instance) ? <SourceActions {...props} /> : projectId && <VersionActions {...props} projectId={projectId} />}
-      <Button icon={<FolderOpen />} onClick={() => call('open_instance_dir', { instanceId: id }).catch(onError)}>
+      <Button icon={<FolderOpen />} onClick={() => call('open_instance_dir', { instanceId: id }).catch(showError)}>
         {t('instanceSettings.modpack.openFolder')}
       </Button>
       {projectId && (
@@ -137,10 +137,10 @@ function Actions(props: ModpackCardProps) {
   )
 }
 
-function SourceActions({ instance, status, inUse, busy, onCheckUpdates, onError }: ModpackCardProps) {
+function SourceActions({ instance, status, inUse, busy, onCheckUpdates }: ModpackCardProps) {
   const t = useTranslate()
   const { id } = instance
-  const report = (work: Promise<unknown>) => work.catch(onError)
+  const report = (work: Promise<unknown>) => work.catch(showError)
   return (
     <>
       <Button

@@ -2,6 +2,7 @@ import { FileArchive, FolderOpen, FolderPlus, Pencil, Play, Settings, Share2, Sq
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Instance, InstanceFolder } from '../../native/records'
 import { call } from '../../native/transport'
+import { showError } from '../../state/ui'
 import { InstanceIcon } from '../../ui/instancePictures'
 import { Menu, MenuDivider, MenuHeading, MenuItem } from '../../ui/Menu'
 import type { Anchor } from '../../ui/popup'
@@ -54,7 +55,7 @@ export function CardMenu(props: Props) {
       )}
       <MenuItem
         icon={<FolderOpen />}
-        onClick={close(() => void call('open_dir', { instanceId: id, sub: null }).catch(() => {}))}
+        onClick={close(() => void call('open_dir', { instanceId: id, sub: null }).catch(showError))}
       >
         {t('instances.openFolder')}
       </MenuItem>

@@ -5,6 +5,7 @@ import { useLocale, useTranslate } from '../../i18n/TranslationScope'
 import type { Instance } from '../../native/records'
 import { call } from '../../native/transport'
 import { loaderLabel } from '../../parts/version-picker/loaders'
+import { showError } from '../../state/ui'
 import { IconButton, Spinner, StarButton } from '../../ui/Button'
 import { Chip } from '../../ui/Chip'
 import { InstanceBanner, InstanceIcon } from '../../ui/instancePictures'
@@ -124,7 +125,7 @@ function Tile(props: CardProps) {
           size="sm"
           icon={<FolderOpen />}
           title={t('instances.openGameFolder')}
-          onClick={only(() => void call('open_instance_dir', { instanceId: id }).catch(() => {}))}
+          onClick={only(() => void call('open_instance_dir', { instanceId: id }).catch(showError))}
         />
         <MenuButton {...props} />
         <PinButton {...props} />

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { copyText, logPasteName } from '../../native/links'
 import { call } from '../../native/transport'
+import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { SearchField } from '../../ui/SearchField'
@@ -67,7 +68,7 @@ export function LogViewer({ instanceId, instanceName, live, exitCode, uploading,
           <Button
             icon={<FolderOpen />}
             title={t('logViewer.openFolder')}
-            onClick={() => void call('open_dir', { instanceId, sub: 'logs' }).catch(() => {})}
+            onClick={() => void call('open_dir', { instanceId, sub: 'logs' }).catch(showError)}
           >
             {t('mods.folder')}
           </Button>

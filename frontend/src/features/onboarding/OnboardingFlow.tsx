@@ -1,10 +1,9 @@
 import { ArrowLeft, ArrowRight, Check } from 'lucide-react'
-import { useEffect, useId, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslate } from '../../i18n/TranslationScope'
-import { holdErrors } from '../../state/ui'
 import { Button } from '../../ui/Button'
-import { ErrorBanner } from '../../ui/ErrorBanner'
+import { DialogErrors } from '../../ui/ErrorBanner'
 import { useLayer, useOnTop } from '../../ui/layers'
 import { BrandLogo } from '../../ui/layout'
 import { steps, type StepProps } from './steps'
@@ -12,13 +11,11 @@ import { steps, type StepProps } from './steps'
 /** Leads a newcomer through the choices that matter. Each is saved as it is made; only the last step ends the tour. */
 export function OnboardingFlow({ onFinish, ...props }: StepProps & { onFinish: () => void }) {
   const t = useTranslate()
-  const id = useId()
   const overlay = useRef<HTMLDivElement>(null)
   const next = useRef<HTMLDivElement>(null)
   const [at, setAt] = useState(0)
   useLayer(true, () => {}) // Escape leaves nothing behind it
   useOnTop(overlay)
-  useEffect(() => holdErrors(id), [id])
   useEffect(() => next.current!.querySelector('button')!.focus(), [])
 
   const { id: step, Content } = steps[at]!
@@ -38,7 +35,7 @@ export function OnboardingFlow({ onFinish, ...props }: StepProps & { onFinish: (
           <BrandLogo size={26} />
           <span className="font-brand text-xl font-bold text-fg">Vornick</span>
         </header>
-        <ErrorBanner place={id} />
+        <DialogErrors />
         <div key={step} className="swap-in menu-scroll flex min-h-0 flex-1 flex-col overflow-y-auto px-8 py-7">
           <Content {...props} />
         </div>

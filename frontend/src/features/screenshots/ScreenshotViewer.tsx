@@ -4,6 +4,7 @@ import { fileSrc, formatBytes } from '../../native/files'
 import type { Screenshot } from '../../native/records'
 import { call } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { Button, IconButton, Spinner } from '../../ui/Button'
 import { CopyAnythingButton } from '../../ui/CopyButton'
 import { Lightbox } from '../../ui/Lightbox'
@@ -24,7 +25,7 @@ export function ScreenshotViewer({ screenshots, shown, actions, onShow, onClose 
   const t = useTranslate()
   const at = screenshots.indexOf(shown)
   const step = (by: 1 | -1) => onShow(screenshots.at((at + by) % screenshots.length)!)
-  const open = () => call('open_file', { path: shown.path }).catch(() => pushToast(t('screenshots.openFailed'), 'error'))
+  const open = () => call('open_file', { path: shown.path }).catch(() => showError(t('screenshots.openFailed')))
   return (
     <Lightbox
       label={shown.name}
@@ -79,7 +80,7 @@ function CopyImageButton({ path }: { path: string }) {
       pushToast(t('screenshots.copiedToast'), 'success')
       return true
     } catch {
-      pushToast(t('screenshots.copyFailed'), 'error')
+      showError(t('screenshots.copyFailed'))
       return false
     }
   }

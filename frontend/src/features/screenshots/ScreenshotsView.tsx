@@ -3,6 +3,7 @@ import { useCallback, useMemo, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Screenshot } from '../../native/records'
 import { call } from '../../native/transport'
+import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
 import { Button, IconButton } from '../../ui/Button'
 import { View } from '../../ui/layout'
@@ -69,7 +70,7 @@ export function ScreenshotsView({ instanceId, canPlay, running, onPlay }: Screen
           <Button
             icon={<FolderOpen />}
             title={t('screenshots.openFolder')}
-            onClick={() => call('open_dir', { instanceId, sub: 'screenshots' }).catch(() => {})}
+            onClick={() => call('open_dir', { instanceId, sub: 'screenshots' }).catch(showError)}
           >
             {t('mods.folder')}
           </Button>

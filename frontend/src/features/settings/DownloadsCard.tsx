@@ -1,6 +1,7 @@
 import { Download, Folder, FolderPlus, X } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { pickFolder } from '../../native/files'
+import { showError } from '../../state/ui'
 import { Button, IconButton } from '../../ui/Button'
 import { FormField } from '../../ui/fields'
 import { SectionCard } from '../../ui/layout'
@@ -11,7 +12,7 @@ export function DownloadsCard({ settings, save, reset }: SettingsEditor) {
   const t = useTranslate()
   const folders = settings.manual_download_folders
   const addFolder = async () => {
-    const folder = await pickFolder().catch(() => null)
+    const folder = await pickFolder().catch(showError)
     if (folder && !folders.includes(folder)) save({ manual_download_folders: [...folders, folder] })
   }
   return (

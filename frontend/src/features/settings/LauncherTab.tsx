@@ -8,6 +8,7 @@ import { call } from '../../native/transport'
 import { LanguageMenu } from '../../parts/look/LanguageMenu'
 import { openExternal } from '../../state/openExternal'
 import { forgetGitToken } from '../../state/shares'
+import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
 import { ConfirmButton } from '../../ui/ConfirmButton'
@@ -24,16 +25,15 @@ interface Props extends SettingsEditor {
   defaults: LauncherSettings | undefined
   onShowChangelog: () => void
   onReplayTour: () => void
-  onError: (error: unknown) => void
 }
 
 /** The launcher itself: how it looks, speaks and behaves. */
-export function LauncherTab({ defaults, onShowChangelog, onReplayTour, onError, ...editor }: Props) {
+export function LauncherTab({ defaults, onShowChangelog, onReplayTour, ...editor }: Props) {
   return (
     <>
       <AppearanceCard {...editor} />
       <TwoColumnLayout>
-        <UpdatesCard {...editor} onShowChangelog={onShowChangelog} onError={onError} />
+        <UpdatesCard {...editor} onShowChangelog={onShowChangelog} />
         <LanguageCard {...editor} />
         <PlaytimeCard {...editor} />
         {hasDiscord && <DiscordCard {...editor} />}
@@ -42,11 +42,11 @@ export function LauncherTab({ defaults, onShowChangelog, onReplayTour, onError, 
         <GitHostCard provider="github" />
         <GitHostCard provider="gitlab" />
         <DownloadsCard {...editor} />
-        <TerminalCard onError={onError} />
-        <CacheCard onError={onError} />
+        <TerminalCard />
+        <CacheCard />
       </TwoColumnLayout>
       <TourRow onReplay={onReplayTour} />
-      <ResetRow {...editor} defaults={defaults} onError={onError} />
+      <ResetRow {...editor} defaults={defaults} />
     </>
   )
 }
@@ -151,11 +151,11 @@ function CurseForgeCard({ settings, save, reset }: SettingsEditor) {
   )
 }
 
-function CacheCard({ onError }: { onError: (error: unknown) => void }) {
+function CacheCard() {
   const t = useTranslate()
   const size = useNative('cache-size', () => call('cache_size'))
   const clear = async () => {
-    await call('clear_cache').catch(onError)
+    await call('clear_cache').catch(showError)
     await size.reload()
   }
   return (
@@ -182,11 +182,11 @@ function TourRow({ onReplay }: { onReplay: () => void }) {
   )
 }
 
-function ResetRow({ save, defaults, onError }: Pick<Props, 'save' | 'defaults' | 'onError'>) {
+function ResetRow({ save, defaults }: Pick<Props, 'save' | 'defaults'>) {
   const t = useTranslate()
   const reset = () => {
     if (defaults) save(resetAll(defaults))
-    for (const host of ['github', 'gitlab'] as const) forgetGitToken(host).catch(onError) // the page never has their tokens
+    for (const host of ['github', 'gitlab'] as const) forgetGitToken(host).catch(showError) // the page never has their tokens
   }
   return (
     <ActionRow title={t('settings.resetAll.title')} hint={t('settings.resetAll.hint')}>

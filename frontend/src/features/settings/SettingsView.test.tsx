@@ -13,7 +13,6 @@ const Page = () => (
     onSaveSettings={patchSettings}
     onShowChangelog={() => {}}
     onReplayTour={() => {}}
-    onError={() => {}}
   />
 )
 

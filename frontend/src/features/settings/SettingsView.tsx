@@ -14,7 +14,6 @@ export interface SettingsViewProps {
   onSaveSettings: (fields: Partial<LauncherSettings>) => void
   onShowChangelog: () => void
   onReplayTour: () => void
-  onError: (error: unknown) => void
 }
 
 const tabs = { defaults: DefaultsTab, launcher: LauncherTab }

@@ -2,19 +2,20 @@ import { SquareTerminal } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { call } from '../../native/transport'
 import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
 import { InfoRow, SectionCard } from '../../ui/layout'
 
 /** The launcher's commands as a program for the terminal. */
-export function TerminalCard({ onError }: { onError: (error: unknown) => void }) {
+export function TerminalCard() {
   const t = useTranslate()
   const { value: status, reload } = useNative('cli-status', () => call('cli_status'))
   const change = async (make: () => Promise<string>) => {
     try {
       pushToast(await make(), 'success')
     } catch (error) {
-      onError(error)
+      showError(error)
     }
     await reload()
   }

@@ -9,10 +9,9 @@ import type { SettingsEditor } from './editor'
 
 interface Props extends SettingsEditor {
   onShowChangelog: () => void
-  onError: (error: unknown) => void
 }
 
-export function UpdatesCard({ settings, save, onShowChangelog, onError }: Props) {
+export function UpdatesCard({ settings, save, onShowChangelog }: Props) {
   const t = useTranslate()
   const { version, canLook } = useUpdates()
   return (
@@ -27,7 +26,7 @@ export function UpdatesCard({ settings, save, onShowChangelog, onError }: Props)
             onChange={auto_update => save({ auto_update })}
           />
           <div className="flex flex-wrap gap-2">
-            <UpdateCheck onError={onError} />
+            <UpdateCheck />
             <Button icon={<ScrollText />} onClick={onShowChangelog}>
               {t('changelog.title')}
             </Button>

@@ -68,7 +68,7 @@ export function InstalledDatapacksList({ instanceId, world, datapacks, onOpen, o
       <footer className="flex shrink-0 border-t border-edge px-5 py-3">
         <Button
           icon={<FolderOpen />}
-          onClick={() => call('open_dir', { instanceId, sub: `saves/${world.folder}/datapacks` }).catch(() => {})}
+          onClick={() => call('open_dir', { instanceId, sub: `saves/${world.folder}/datapacks` }).catch(showError)}
         >
           {t('worlds.openFolder')}
         </Button>

@@ -3,12 +3,13 @@ import { useTranslate, type Translate } from '../../i18n/TranslationScope'
 import type { TextKey } from '../../i18n/translate'
 import { copyText } from '../../native/links'
 import type { WorldInfo } from '../../native/records'
-import { call, errorText } from '../../native/transport'
+import { call } from '../../native/transport'
 import { moveToTrash } from '../../parts/moveToTrash'
 import { toggleStar } from '../../state/stars'
 import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { changeKnown } from '../../state/useNative'
-import { showWork, Told } from '../../state/work'
+import { showWork } from '../../state/work'
 
 export type WorldAct = ReturnType<typeof worldActions>
 
@@ -31,7 +32,7 @@ export function worldActions(t: Translate, instanceId: string, reload: () => Pro
       pushToast(await showWork(operation, t(doing, { name: world.name }), work), 'success')
       return true
     } catch (error) {
-      if (!(error instanceof Told)) pushToast(errorText(error), 'error')
+      showError(error)
       return false
     } finally {
       packing.delete(operation)
@@ -55,7 +56,7 @@ export function worldActions(t: Translate, instanceId: string, reload: () => Pro
     async copySeed({ seed_text }: WorldInfo) {
       if (await copyText(seed_text ?? '')) pushToast(t('worlds.seedCopied'), 'success')
     },
-    openFolder: ({ folder }: WorldInfo) => void call('open_dir', { instanceId, sub: `saves/${folder}` }).catch(() => {}),
+    openFolder: ({ folder }: WorldInfo) => void call('open_dir', { instanceId, sub: `saves/${folder}` }).catch(showError),
     async remove({ folder, name, seed_text }: WorldInfo) {
       const removal = async () => {
         // The game may have made another world of this name since.
@@ -69,7 +70,7 @@ export function worldActions(t: Translate, instanceId: string, reload: () => Pro
         pushToast(t('worlds.deletedToast', { name }), 'success')
         return true
       } catch (error) {
-        if (!(error instanceof Told)) pushToast(errorText(error), 'error')
+        showError(error)
         void reload()
         return false
       }

@@ -6,7 +6,6 @@ import type { SearchHit } from '../../native/records'
 import { sayError } from '../../state/say'
 import { BackButton, IconButton } from '../../ui/Button'
 import { useLayer } from '../../ui/layers'
-import { LinkedText } from '../../ui/LinkedText'
 import { Warning } from '../../ui/Warning'
 import { ProjectIcon, SourceBadge } from './ProjectCard'
 
@@ -49,7 +48,7 @@ export function ProjectDetailFrame(props: Props) {
       {error && (
         <div className="shrink-0 px-5 pt-4">
           <Warning>
-            <LinkedText text={sayError(error)} />
+            <span className="selectable wrap-anywhere">{sayError(error)}</span>
           </Warning>
         </div>
       )}

@@ -4,18 +4,18 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { Instance, PackBranch } from '../../native/records'
 import { call } from '../../native/transport'
 import { switchBranch } from '../../state/packs'
+import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
 import { SelectMenu } from '../../ui/SelectMenu'
 
 interface Props {
   instance: Instance
   busy?: boolean
-  onError: (error: unknown) => void
   onSwitched?: () => void
 }
 
 /** Moves a packwiz instance to another branch of its repository. The branches are looked for when asked for. */
-export function BranchSwitch({ instance: { id, pack, featured, modpack_locked }, busy, onError, onSwitched }: Props) {
+export function BranchSwitch({ instance: { id, pack, featured, modpack_locked }, busy, onSwitched }: Props) {
   const t = useTranslate()
   const [branches, setBranches] = useState<PackBranch[]>([])
   const [switching, setSwitching] = useState(false)
@@ -27,9 +27,9 @@ export function BranchSwitch({ instance: { id, pack, featured, modpack_locked },
     try {
       const found = await call('list_packwiz_branches', { repo: pack.url })
       setBranches(found)
-      if (found.length === 0) onError(t('instanceSettings.modpack.noBranches'))
+      if (found.length === 0) showError(t('instanceSettings.modpack.noBranches'))
     } catch (error) {
-      onError(error)
+      showError(error)
     }
   }
   const choose = async (url: string) => {
@@ -39,7 +39,7 @@ export function BranchSwitch({ instance: { id, pack, featured, modpack_locked },
       await switchBranch(id, url)
       onSwitched?.()
     } catch (error) {
-      onError(error)
+      showError(error)
     }
     setSwitching(false)
   }

@@ -4,6 +4,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { Instance } from '../../native/records'
 import { changeFlavors } from '../../state/packs'
 import { pushToast } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import { Button } from '../../ui/Button'
 
 // It shows Markdown, which the play view can do without.
@@ -12,10 +13,9 @@ const FlavorsDialog = lazy(async () => ({ default: (await import('./FlavorsDialo
 interface Props {
   instance: Instance
   busy?: boolean
-  onError: (error: unknown) => void
 }
 
-export function ChangeFlavors({ instance, busy, onError }: Props) {
+export function ChangeFlavors({ instance, busy }: Props) {
   const t = useTranslate()
   const [open, setOpen] = useState(false)
   const [applying, setApplying] = useState(false)
@@ -25,7 +25,7 @@ export function ChangeFlavors({ instance, busy, onError }: Props) {
       await changeFlavors(instance.id, ids)
       pushToast(t('quickSettings.flavorsUpdated'), 'success')
     } catch (error) {
-      onError(error)
+      showError(error)
     }
     setApplying(false)
   }
@@ -40,7 +40,6 @@ export function ChangeFlavors({ instance, busy, onError }: Props) {
             instance={instance}
             confirmLabel={t('instanceSettings.modpack.applyFlavors')}
             onNone={() => pushToast(t('instanceSettings.modpack.noFlavors'))}
-            onError={onError}
             onConfirm={ids => void apply(ids)}
             onClose={() => setOpen(false)}
           />

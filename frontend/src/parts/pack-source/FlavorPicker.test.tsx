@@ -4,7 +4,6 @@ import { instance } from '../../../dev/fixtures'
 import { stubNative } from '../../../dev/stubNative'
 import { press, showPage } from '../../../dev/testPage'
 import { useToasts } from '../../state/toasts'
-import { showError } from '../../state/ui'
 import { ErrorBanner } from '../../ui/ErrorBanner'
 import { ChangeFlavors } from './ChangeFlavors'
 import { FlavorPicker } from './FlavorPicker'
@@ -28,7 +27,7 @@ test('a pack without flavours says so, and one that cannot be read says why', as
   await showPage(
     <>
       <ErrorBanner place="play" />
-      <ChangeFlavors instance={instance({ id: 'a', name: 'A', pack })} onError={showError} />
+      <ChangeFlavors instance={instance({ id: 'a', name: 'A', pack })} />
     </>,
   )
   const eventually = (attempt: () => void) =>

@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { Instance } from '../../native/records'
 import { call } from '../../native/transport'
+import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
 import { Spinner } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
@@ -13,13 +14,12 @@ interface Props {
   confirmLabel: string
   /** The pack leaves nothing to choose. */
   onNone: () => void
-  onError: (error: unknown) => void
   onConfirm: (ids: string[]) => void
   onClose: () => void
 }
 
 /** Reads the flavours of an instance's pack and lets the player choose. */
-export function FlavorsDialog({ instance, confirmLabel, onNone, onError, onConfirm, onClose }: Props) {
+export function FlavorsDialog({ instance, confirmLabel, onNone, onConfirm, onClose }: Props) {
   const t = useTranslate()
   const url = instance.pack.kind === 'packwiz' ? instance.pack.url : ''
   const { value: groups, error, loading } = useNative(`flavors:${instance.id}:${url}`, () =>
@@ -28,7 +28,7 @@ export function FlavorsDialog({ instance, confirmLabel, onNone, onError, onConfi
   const answer = useEffectEvent(() => {
     if (loading || (!error && groups!.length > 0)) return
     onClose()
-    if (error) onError(error)
+    if (error) showError(error)
     else onNone()
   })
   useEffect(() => answer(), [loading])

@@ -56,9 +56,9 @@ export function PackActions({ instance, packStatus, onUpdatePack }: QuickSetting
 export function PackBranch({ instance }: QuickSettingProps) {
   const t = useTranslate()
   const switched = () => pushToast(t('quickSettings.branchSwitched'), 'success')
-  return <BranchSwitch instance={instance} busy={useBusy(instance.id)} onError={showError} onSwitched={switched} />
+  return <BranchSwitch instance={instance} busy={useBusy(instance.id)} onSwitched={switched} />
 }
 
 export const PackFlavors = ({ instance }: QuickSettingProps) => (
-  <ChangeFlavors instance={instance} busy={useBusy(instance.id)} onError={showError} />
+  <ChangeFlavors instance={instance} busy={useBusy(instance.id)} />
 )
