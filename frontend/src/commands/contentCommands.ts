@@ -1,12 +1,13 @@
 import type { InstalledMod } from '../native/records'
 import { call } from '../native/transport'
 import { noFilters } from '../parts/browse/browse'
+import { installContent } from '../parts/installContent'
 import { moveToTrash } from '../parts/moveToTrash'
 import { askPackVersions } from '../parts/pack-source/usePackVersion'
 import { displayName, loadMods, reasonsOf, reloadMods } from '../state/installedMods'
 import { setPackLocked, workOnPack } from '../state/packs'
 import { showView } from '../state/ui'
-import { showWork } from '../state/work'
+import { showWork, Told } from '../state/work'
 import type { Argument, Command } from './grammar'
 import { findByName, options, requireIdle, selectedInstance, suggest, type Kind } from './lookups'
 
@@ -93,8 +94,10 @@ export const contentCommands: Command[] = [
       const [hit] = hits
       if (!hit) throw 'No matching mod.'
       const projectId = hit.project_id
-      const install = () => call('install_content', { instanceId, projectId, projectType: 'mod', source })
-      const { length: added } = (await change(instanceId, install)).dependencies
+      const install = () => installContent({ instanceId, name: hit.title, projectId, projectType: 'mod', source })
+      const installed = await change(instanceId, install)
+      if (!installed) throw new Told()
+      const { length: added } = installed.dependencies
       return `Installed ${hit.title}${added > 0 ? ` (+${added} deps)` : ''}.`
     },
   },

@@ -9,6 +9,7 @@ import { BrowseList } from '../../parts/browse/BrowseList'
 import { ProjectCard } from '../../parts/browse/ProjectCard'
 import { SourceSwitch } from '../../parts/browse/SourceSwitch'
 import { useBrowse } from '../../parts/browse/useBrowse'
+import { installContent, installedText } from '../../parts/installContent'
 import { loaderLabel } from '../../parts/version-picker/loaders'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
@@ -16,7 +17,6 @@ import { Dialog } from '../../ui/Dialog'
 import { SegmentedControl } from '../../ui/SegmentedControl'
 import { categories, type ProjectType } from './content'
 import { ContentProject } from './ContentProject'
-import { installContent, installedText } from './install'
 
 export interface AddContentProps {
   instance: Instance

@@ -8,13 +8,13 @@ import { hitKey, shortNumber } from '../../parts/browse/browse'
 import { ProjectDetailFrame } from '../../parts/browse/ProjectDetailFrame'
 import { ProjectOverview } from '../../parts/browse/ProjectOverview'
 import { VersionList } from '../../parts/browse/VersionList'
+import { installContent, installedText } from '../../parts/installContent'
 import { openExternal } from '../../state/openExternal'
 import { pushToast } from '../../state/toasts'
 import { clearError, showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
 import type { ProjectType } from './content'
-import { installContent, installedText } from './install'
 
 interface Props {
   instanceId: string

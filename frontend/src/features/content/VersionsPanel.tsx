@@ -3,12 +3,12 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { InstalledMod } from '../../native/records'
 import { call } from '../../native/transport'
 import { VersionList } from '../../parts/browse/VersionList'
+import { installContent } from '../../parts/installContent'
 import { displayName } from '../../state/installedMods'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
 import { typeOf } from './content'
-import { installContent } from './install'
 
 interface Props {
   instanceId: string

@@ -6,6 +6,7 @@ import { call } from '../../native/transport'
 import { hitKey, shortNumber } from '../../parts/browse/browse'
 import { ProjectDetailFrame } from '../../parts/browse/ProjectDetailFrame'
 import { VersionList } from '../../parts/browse/VersionList'
+import { installDatapack } from '../../parts/installContent'
 import { openExternal } from '../../state/openExternal'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
@@ -38,7 +39,7 @@ export function DatapackProjectPanel({ instanceId, world, hit, installed, onInst
   const install = async (versionId: string) => {
     setBusy(versionId)
     try {
-      await call('install_datapack', { ...project, world: world.folder, versionId })
+      await installDatapack({ ...project, world: world.folder, versionId })
       await onInstalled()
       pushToast(t('datapacks.updatedIn', { world: world.name }), 'success')
       if (shown.current) onBack() // else the player may have opened another one by now
