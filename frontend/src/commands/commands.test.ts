@@ -205,7 +205,8 @@ test('an update of all content tells what it did, and each reason once', async (
 test("the state of a provider's pack has the names that players know", async () => {
   stubNative({
     modpack_status: () => ({ name: '', installed_version: 'f3a1', latest_version: 'f3a1', update_available: false }),
-    modpack_versions: () => [['c9d2', '1.1'], ['f3a1', '1.0']].map(([version_id, version_number]) => ({ version_id, version_number, game_versions: [] })),
+    minecraft_versions: () => [],
+    modpack_versions: () => [['c9d2', '1.1'], ['f3a1', '1.0']].map(([version_id, version_number]) => ({ version_id, version_number, game_versions: ['1.21.1'] })),
   })
   const pack = { kind: 'modrinth', project_id: 'valley', version_id: 'f3a1' } as const
   useInstances.setState({ instances: [instance({ id: 'a', name: 'Valley', pack })], selectedId: 'a' })

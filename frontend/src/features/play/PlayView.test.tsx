@@ -172,9 +172,9 @@ test.each<[string, Partial<Instance>, Partial<ModpackStatus>]>([
 })
 
 test("a provider's newer version is offered, not forced, and none for an older game", async () => {
-  const games = { '1.0.9': ['1.9.4'], '1.1.0': ['1.20.4', '1.21'], '1.0.1': ['1.20.1'], '1.0.0': ['1.20.1'] }
-  const versions = Object.entries(games).map(([name, game_versions]) => ({ version_id: `id-${name}`, version_number: name, game_versions, loaders: [] }))
-  stubNative({ modpack_versions: () => versions, list_mods: () => [] })
+  const games = { '1.0.9': '1.20.1', '1.1.0': '1.21.1', '1.0.0': '1.21.1' }
+  const versions = Object.entries(games).map(([name, game]) => ({ version_id: `id-${name}`, version_number: name, game_versions: [game], loaders: [] }))
+  stubNative({ modpack_versions: () => versions, minecraft_versions: () => [], list_mods: () => [] })
   const packStatus = status({ installed_version: 'id-1.0.0', latest_version: 'id-1.0.0' })
   await showPlay({ pack: { kind: 'modrinth', project_id: 'p', version_id: 'id-1.0.0' } }, { packStatus })
   expect(document.body.textContent).toContain('Version 1.1.0 of the modpack is available.')

@@ -1,26 +1,31 @@
-import type { ContentVersion, Instance, ModpackStatus } from '../../native/records'
+import type { ContentVersion, Instance, McVersion, ModpackStatus } from '../../native/records'
 import { call } from '../../native/transport'
 import { useNative } from '../../state/useNative'
 
-/** The versions of packs at their providers, for as long as they are news. */
-const asked = new Map<string, Promise<ContentVersion[]>>()
+/** What providers and Mojang were asked, for as long as the answers are news. */
+const asked = new Map<string, Promise<unknown>>()
 const lifetime = 10 * 60_000 // milliseconds
 
-function askOnce(source: string, projectId: string) {
-  const key = `${source}:${projectId}`
+function askOnce<T>(key: string, ask: () => Promise<T>) {
   const known = asked.get(key)
-  if (known) return known
-  const answer = call('modpack_versions', { source, projectId })
+  if (known) return known as Promise<T>
+  const answer = ask()
   asked.set(key, answer)
   setTimeout(() => asked.delete(key), lifetime)
   answer.catch(() => asked.delete(key))
   return answer
 }
 
+const askVersions = (source: string, projectId: string) =>
+  askOnce(`${source}:${projectId}`, () => call('modpack_versions', { source, projectId }))
+
+/** The versions of the game, the newest first. */
+const askGames = () => askOnce('games', () => call('minecraft_versions', { includeSnapshots: true }))
+
 /** For lists to choose from, which show what there is now. */
 export function askAnew(source: string, projectId: string) {
   asked.delete(`${source}:${projectId}`)
-  return askOnce(source, projectId)
+  return askVersions(source, projectId)
 }
 
 const providerProject = ({ pack }: Instance) => (pack.kind === 'modrinth' || pack.kind === 'curseforge' ? pack.project_id : null)
@@ -29,19 +34,23 @@ const providerProject = ({ pack }: Instance) => (pack.kind === 'modrinth' || pac
 function usePackVersions(instance: Instance) {
   const { kind } = instance.pack
   const projectId = providerProject(instance)
-  return useNative(projectId && `modpack-versions:${kind}:${projectId}`, () => askOnce(kind, projectId!)).value
+  return useNative(projectId && `modpack-versions:${kind}:${projectId}`, () => askVersions(kind, projectId!)).value
 }
 
 const versionName = ({ pack }: Instance, id: string, versions: ContentVersion[] | undefined) =>
   pack.kind === 'packwiz' ? id : versions?.find(version => version.version_id === id)?.version_number
 
-const order = new Intl.Collator('en', { numeric: true })
-const gameOf = ({ game_versions }: ContentVersion) => game_versions.toSorted(order.compare).at(-1) ?? ''
+/** Worlds do not survive the way to an older game. Whatever Mojang's list does not show to be newer may be older. */
+function keepsWorlds({ game_versions }: ContentVersion, game: string, games: McVersion[]) {
+  if (game_versions.includes(game)) return true
+  const placeOf = (version: string) => games.findIndex(({ id }) => id === version)
+  const places = game_versions.map(placeOf).filter(place => place >= 0) // providers mix other words in
+  return places.length > 0 && places.every(place => place < placeOf(game))
+}
 
-/** Never one for an older game, for which some packs have news too: worlds do not survive the way back. */
-function newerVersion(status: ModpackStatus | null, versions: ContentVersion[] = []) {
+function newerVersion(instance: Instance, status: ModpackStatus | null, versions: ContentVersion[] = [], games: McVersion[] = []) {
   const at = versions.findIndex(version => version.version_id === status?.installed_version)
-  return versions.slice(0, Math.max(at, 0)).find(version => order.compare(gameOf(version), gameOf(versions[at]!)) >= 0)
+  return versions.slice(0, Math.max(at, 0)).find(version => keepsWorlds(version, instance.minecraft_version, games))
 }
 
 /**
@@ -55,14 +64,17 @@ export function usePackVersion(instance: Instance, status: ModpackStatus | null)
 }
 
 /** The version that a provider has for an instance which only moves when the player says so. */
-export const useNewerVersion = (instance: Instance, status: ModpackStatus | null) => newerVersion(status, usePackVersions(instance))
+export function useNewerVersion(instance: Instance, status: ModpackStatus | null) {
+  const games = useNative(providerProject(instance) && 'games', askGames).value
+  return newerVersion(instance, status, usePackVersions(instance), games)
+}
 
 /** The installed version and the latest, as players call them. Fails when a provider cannot be asked. */
 export async function askPackVersions(instance: Instance, status: ModpackStatus) {
   const projectId = providerProject(instance)
-  const versions = projectId ? await askOnce(instance.pack.kind, projectId) : undefined
+  const versions = projectId ? await askVersions(instance.pack.kind, projectId) : undefined
   const nameOf = (id: string) => versionName(instance, id, versions) ?? id
-  const newer = newerVersion(status, versions)
+  const newer = newerVersion(instance, status, versions, versions && (await askGames().catch(() => [])))
   return {
     installed: status.installed_version && nameOf(status.installed_version),
     latest: newer?.version_number ?? nameOf(status.latest_version),
