@@ -73,3 +73,40 @@ test('whoever has turned to something else stays there when an installation ends
   await app.click('nav button', 'Servers')
   await app.waitFor('main li', 'guild.example')
 })
+
+test('a notice lies over nothing that a view ends with, and an error moves nothing', async (t) => {
+  const { app, services } = await start(t)
+  const [{ id }] = await app.call('get_instances')
+  const cave = path.join(app.data, 'instances', id, 'minecraft/saves/Cave')
+  fs.mkdirSync(cave, { recursive: true })
+  fs.writeFileSync(path.join(cave, 'level.dat'), 'damaged')
+  await installSlowly(app, services, 60_000)
+  for (const view of ['Instances', 'Settings', 'Launcher']) {
+    await app.use(view)
+    await app.waitFor('[role=status] p', 'Quiet Valley')
+    await app.waitFor('main [data-scrolls] button')
+    const [lowest, notice] = await app.inPage(async () => {
+      const list = document.querySelector('main [data-scrolls]')
+      list.scrollTop = list.scrollHeight
+      await new Promise((done) => setTimeout(done, 500)) // the view comes with a movement
+      const bottoms = [...list.querySelectorAll('button')].map((button) => button.getBoundingClientRect().bottom)
+      return [Math.max(...bottoms), document.querySelector('[role=status] p').getBoundingClientRect().top]
+    })
+    await app.screenshot(`meanwhile-end-${view}.png`)
+    assert.ok(lowest < notice, `${view} ends at ${lowest}, below ${notice}`)
+  }
+
+  await app.use('Instances')
+  await app.click('main li button', 'Harbour')
+  await app.waitFor('main h1', 'Harbour')
+  await app.use('Worlds')
+  await app.waitFor('main h3', 'Cave')
+  fs.rmSync(cave, { recursive: true })
+  const places = () => app.inPage(() => [...document.querySelectorAll('main :is(h1, h3)')].map((one) => Math.round(one.getBoundingClientRect().y)))
+  const before = await places()
+  await app.use('More actions')
+  await app.use('Back up now')
+  await app.waitFor('main [role=alert]', 'world not found')
+  await app.screenshot('meanwhile-error.png')
+  assert.deepEqual(await places(), before)
+})

@@ -66,6 +66,8 @@ test('the notice of work on a pack stays closed until that has ended', async () 
     expect(notices(), time).toHaveLength(1)
     await act(async () => dismissToast(notices()[0]!.id))
     await act(async () => setProgress('a', { instance_id: 'a', stage: 'downloading', message: '', current: 1, total: 4 }))
+    await act(async () => showSelected('a'))
+    for (const view of ['play', 'settings'] as const) await act(async () => showView(view)) // the first tells it by itself
     expect(notices()).toEqual([])
     await act(async () => leave('maintaining', 'a'))
   }

@@ -7,7 +7,7 @@ import { dismissCard, useCard } from '../state/introductions'
 import { cancelOperation, percentage, stopGame, useOperations } from '../state/operations'
 import { say } from '../state/say'
 import { flushSettings, useSettings } from '../state/settings'
-import { removeToast, upsertProgressToast } from '../state/toasts'
+import { hideToast, removeToast, upsertProgressToast } from '../state/toasts'
 import { leaveView, openInstanceSettings, showView, useUi, type ViewId } from '../state/ui'
 import { applyAccent } from '../theme/accent'
 import { applyLook, rememberLook } from '../theme/themes'
@@ -102,8 +102,8 @@ function CurrentView() {
   const { component: View } = viewTable.find(row => row.id === view)!
   return (
     <Fragment key={view}>
-      <ErrorBanner place={view} />
       {loaded && <Introduction view={view} />}
+      <ErrorBanner place={view} />
       <div className="view-anim min-h-0 flex-1">
         <ErrorBoundary>{loaded && <View />}</ErrorBoundary>
       </div>
@@ -146,8 +146,8 @@ function ProgressToasts() {
     for (const id of maintaining) {
       const report = progress[id]
       const message = findInstance(id)?.name ?? report?.message ?? say('page.installingModpack')
-      if (view === 'play' && id === selectedId) removeToast(progressToast(id))
-      else upsertProgressToast(progressToast(id), message, percentage(report), () => void cancelOperation(id))
+      if (view === 'play' && id === selectedId) hideToast(progressToast(id))
+      else upsertProgressToast(progressToast(id), message, percentage(report), () => void cancelOperation(id), true)
     }
     return () => {
       const now = useOperations.getState().maintaining

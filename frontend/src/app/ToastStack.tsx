@@ -12,7 +12,7 @@ const looks: Record<ToastKind, { icon: typeof Info; color: string; frame: string
   progress: { icon: Download, color: 'text-accent', frame: 'border-ambrel-500/40' },
 }
 
-/** In the corner where nothing is pressed: dialogs have their buttons at the right, and chosen rows a bar at the foot. */
+/** In the corner where nothing is pressed: what scrolls ends above, dialogs have their buttons at the right, and chosen rows a bar at the foot. */
 export function ToastStack() {
   const toasts = useToasts(state => state.toasts)
   return (
@@ -26,7 +26,7 @@ export function ToastStack() {
 
 function ToastCard({ toast }: { toast: Toast }) {
   const t = useTranslate()
-  const { id, kind, message, progress, onCancel, onOpen } = toast
+  const { id, kind, message, progress, onCancel, waits, onOpen } = toast
   const { icon: Icon, color, frame } = looks[kind]
   const sticky = kind === 'progress'
   const timer = useRef<number>(undefined)
@@ -45,7 +45,7 @@ function ToastCard({ toast }: { toast: Toast }) {
     <div
       onMouseEnter={stopTimer}
       onMouseLeave={() => startTimer(2500)}
-      className={`group rise hover-lift pointer-events-auto flex gap-3 rounded-card border bg-ink-850 p-3.5 shadow-pop ${frame}`}
+      className={`group rise hover-lift pointer-events-auto flex gap-3 rounded-card border bg-ink-850 p-3.5 shadow-pop ${frame} ${waits ? '[body:has([aria-modal])_&]:hidden' : ''}`}
     >
       <Icon className={`size-4.5 shrink-0 ${color} ${sticky && progress === null ? 'animate-pulse' : ''}`} />
       <div className="min-w-0 flex-1">

@@ -11,6 +11,8 @@ export interface Toast {
   /** Whole percent; null for an unknown amount. */
   progress?: number | null
   onCancel?: (() => void) | undefined
+  /** What it tells of was not begun in an open dialog: it waits until that is closed. */
+  waits?: boolean
   /** Leads to what it tells of. */
   onOpen?: (() => void) | undefined
 }
@@ -39,9 +41,9 @@ export const pushToast = (message: string, kind: ToastKind = 'info', onOpen?: ()
 const closed = new Set<string>()
 
 /** Shows how far something has come. The toast stays until it is removed or closed. */
-export function upsertProgressToast(key: string, message: string, progress: number | null, onCancel?: () => void) {
+export function upsertProgressToast(key: string, message: string, progress: number | null, onCancel?: () => void, waits = false) {
   if (closed.has(key)) return
-  const toast: Toast = { id: ++lastId, kind: 'progress', message, key, progress, onCancel }
+  const toast: Toast = { id: ++lastId, kind: 'progress', message, key, progress, onCancel, waits }
   change(toasts =>
     toasts.some(old => old.key === key)
       ? toasts.map(old => (old.key === key ? { ...toast, id: old.id } : old))
@@ -49,9 +51,13 @@ export function upsertProgressToast(key: string, message: string, progress: numb
   )
 }
 
+/** Hides it while something else tells the same. */
+export const hideToast = (key: string) => change(toasts => toasts.filter(toast => toast.key !== key))
+
+/** What it told of has ended. */
 export function removeToast(key: string) {
   closed.delete(key)
-  change(toasts => toasts.filter(toast => toast.key !== key))
+  hideToast(key)
 }
 
 export function dismissToast(id: number) {

@@ -22,37 +22,43 @@ export function DialogErrors({ closing = false }: { closing?: boolean }) {
   return <ErrorBanner place={id} />
 }
 
-/** What the player can make of it, or else one line of it. Unfolds to the whole text. */
+/**
+ * What the player can make of it, or else one line of it. It lies over the margin below, since it may come while they
+ * press something there, and takes a place of its own once they unfold the whole text.
+ */
 function Banner({ error }: { error: Failure & { number: number } }) {
   const t = useTranslate()
   useEffect(() => errorSeen(error.number), [error])
   const [open, setOpen] = useState(false)
   const explanation = explain(error)
   return (
-    <div
-      role="alert"
-      className="fade-in flex shrink-0 items-start gap-1 border-b border-danger/35 bg-danger/10 py-1.5 pr-3 pl-5 text-danger"
-    >
-      <TriangleAlert className="mt-1.5 mr-2 size-4 shrink-0" />
-      <p
-        onClick={() => setOpen(true)}
-        className={`selectable mr-auto min-w-0 py-1 pr-2 first-letter:uppercase ${open ? 'menu-scroll max-h-40 overflow-y-auto wrap-anywhere whitespace-pre-line' : explanation ? 'cursor-pointer' : 'cursor-pointer truncate'}`}
+    <div className={`relative z-10 shrink-0 ${open ? '' : 'h-0'}`}>
+      <div
+        role="alert"
+        className="fade-in flex items-start gap-1 border-b border-danger/35 bg-[color-mix(in_oklab,var(--color-danger)_14%,var(--color-ink-900))] pr-3 pl-5 text-xs text-danger"
       >
-        {explanation && <strong className={`font-medium ${open ? 'block' : ''}`}>{t(explanation)} </strong>}
-        {(open || !explanation) && (
-          <span className={explanation && 'text-soft'}>
-            <LinkedText text={error.message} />
-          </span>
-        )}
-      </p>
-      {open && <CopyButton size="sm" text={() => error.message} />}
-      <IconButton
-        icon={<ChevronDown className={`transition-transform ${open ? 'rotate-180' : ''}`} />}
-        title={t(open ? 'page.error.showLess' : 'page.error.showAll')}
-        onClick={() => setOpen(!open)}
-        size="sm"
-      />
-      <IconButton icon={<X />} title={t('common.close')} onClick={clearError} size="sm" />
+        <TriangleAlert className="mt-1 mr-2 size-4 shrink-0" />
+        <p
+          onClick={() => setOpen(true)}
+          className={`selectable mr-auto min-w-0 py-1 pr-2 first-letter:uppercase ${open ? 'menu-scroll max-h-40 overflow-y-auto wrap-anywhere whitespace-pre-line' : explanation ? 'cursor-pointer' : 'cursor-pointer truncate'}`}
+        >
+          {explanation && <strong className={`font-medium ${open ? 'block' : ''}`}>{t(explanation)} </strong>}
+          {(open || !explanation) && (
+            <span className={explanation && 'text-soft'}>
+              <LinkedText text={error.message} />
+            </span>
+          )}
+        </p>
+        {open && <CopyButton size="sm" text={() => error.message} />}
+        <IconButton
+          icon={<ChevronDown className={`transition-transform ${open ? 'rotate-180' : ''}`} />}
+          title={t(open ? 'page.error.showLess' : 'page.error.showAll')}
+          onClick={() => setOpen(!open)}
+          size="sm"
+          className="h-6!"
+        />
+        <IconButton icon={<X />} title={t('common.close')} onClick={clearError} size="sm" className="h-6!" />
+      </div>
     </div>
   )
 }

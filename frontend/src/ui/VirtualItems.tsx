@@ -58,7 +58,7 @@ const controls = 'button, a, input, textarea, select, label, [role=switch], [rol
 
 function VirtualItems<T>(props: Props<T>) {
   const { items, itemKey, label, children, selection, onNearEnd, footer, columns, rowHeight, gap, cards, onWidth } = props
-  const { className = 'view-scroll pb-7' } = props
+  const { className = 'view-scroll' } = props
   const scroller = useRef<HTMLDivElement>(null)
   const [wanted, setActive] = useState({ index: 0 })
   const active = clamp(wanted.index, 0, Math.max(items.length - 1, 0))

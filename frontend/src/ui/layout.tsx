@@ -35,7 +35,7 @@ export function View({ title, subtitle, lead, actions, body = 'scrolls', tab, na
       {body === 'column' ? (
         <div className="flex min-h-0 flex-1 flex-col">{children}</div>
       ) : (
-        <div key={tab} data-scrolls className="view-scroll min-h-0 flex-1 pb-7">
+        <div key={tab} data-scrolls className="view-scroll min-h-0 flex-1">
           {narrow ? <div className="mx-auto max-w-[1064px]">{children}</div> : children}
         </div>
       )}

@@ -18,7 +18,7 @@ export function SideColumn(props: PlayViewProps) {
   const choose = () => setChoosing(true)
   const pinned = pinnedQuickSettings(instance)
   return (
-    <aside className="menu-scroll flex min-w-0 flex-col gap-4 flex-1 overflow-y-auto py-5 pr-5">
+    <aside className="menu-scroll flex min-w-0 flex-col gap-4 flex-1 overflow-y-auto pt-5 pr-5 pb-notice">
       <section className="flex flex-col gap-4 rounded-card border border-edge bg-ink-850/92 p-4 shadow-card">
         <header className="-my-1 flex h-7 items-center gap-2">
           <SlidersHorizontal className="size-4 text-accent" />

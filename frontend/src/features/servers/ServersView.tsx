@@ -132,7 +132,7 @@ export function ServersView({ instanceId, canPlay, onQuickPlay, onRemoved }: Ser
           const starred = items.filter(server => server.starred)
           const others = items.filter(server => !server.starred)
           return (
-            <div data-scrolls className="view-scroll min-h-0 flex-1 pb-7">
+            <div data-scrolls className="view-scroll min-h-0 flex-1">
               {starred.length > 0 && others.length > 0 && (
                 <GroupTitle>
                   <Star className="size-3 text-accent" fill="currentColor" />

@@ -103,7 +103,7 @@ function AccountSkins({ account, onWorn, signIn }: { account: SkinAccount; onWor
           </div>
         </aside>
 
-        <div data-scrolls className="view-scroll min-h-0 min-w-0 flex-1 pb-7 pl-1!">
+        <div data-scrolls className="view-scroll min-h-0 min-w-0 flex-1 pl-1!">
           {account.session !== 'microsoft' && (
             <div className="mb-4 flex items-center gap-4 rounded-card border border-edge bg-ink-850 px-4 py-3 shadow-card">
               <p className="mr-auto text-soft">{t(account.session === 'offline' ? 'skin.offline' : 'skin.expired', { name: my.name })}</p>
