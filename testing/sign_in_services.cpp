@@ -150,10 +150,11 @@ void serve_sign_in(StandIn& server, Approval approval, Player player) {
     };
     s.skin = *base::from_base64(skin_png);
     answer("/textures/skin", [&s](const Request&) -> Reply { return {.body = s.skin, .type = "image/png"}; });
-    // In capitals, as clients turn http into https.
-    const std::string skin_url = "HTTP" + server.url("/textures/skin").substr(4);
+    // In capitals, as clients turn http into https. Each skin has an address of its own.
+    const std::string skin_url = "HTTP" + server.url("/textures/skin?").substr(4);
     answer_player("", [&s, player, skin_url](const Request&) -> Reply {
-        const json skin = {{"id", "skin"}, {"state", "ACTIVE"}, {"url", skin_url}, {"variant", s.variant}};
+        const std::string digest = base::hex_digest(base::DigestKind::md5, s.skin);
+        const json skin = {{"id", "skin"}, {"state", "ACTIVE"}, {"url", skin_url + digest}, {"variant", s.variant}};
         const json cape = {{"id", player.cape},
                            {"state", s.active_cape == player.cape ? "ACTIVE" : "INACTIVE"},
                            {"url", "data:image/png;base64," + std::string(cape_png)},

@@ -1,7 +1,6 @@
 #include "Vornick-core/skins/library.h"
 
 #include "Vornick-core/record_file.h"
-#include "Vornick-core/skins/profile.h"
 #include "base/names.h"
 #include "base/text.h"
 #include "base/threads.h"
@@ -112,8 +111,17 @@ Found read_skin(const Launcher& launcher, const std::string& account_id, const s
     return {skin, with_io_errors([&] { return base::read_file(image_of(launcher.paths, skin)); })};
 }
 
+// The services have the image of the one that was selected before, unless told otherwise.
 void select(const Launcher& launcher, const std::string& account_id, const std::string& skin_id) {
     change_skins(launcher, account_id, [&](AccountSkins& account) { account.selected = skin_id; });
+}
+
+void select(const Launcher& launcher, const std::string& account_id, const std::string& skin_id,
+            const std::optional<std::string>& texture) {
+    change_skins(launcher, account_id, [&](AccountSkins& account) {
+        account.selected = skin_id;
+        account.texture = texture;
+    });
 }
 
 void import_current_skin(Launcher& launcher, const std::string& account_id) {
@@ -124,7 +132,7 @@ void import_current_skin(Launcher& launcher, const std::string& account_id) {
                             .model = profile.model,
                             .cape_id = cape == profile.capes.end() ? std::nullopt : std::optional(cape->id)};
     const SavedSkin skin = create_preset(launcher, account_id, choice, download_texture(*profile.skin_url));
-    select(launcher, account_id, skin.id);
+    select(launcher, account_id, skin.id, profile.skin_url);
 }
 
 }  // namespace
@@ -142,6 +150,7 @@ json::Fields AccountSkins::json_fields() {
     static constexpr json::Field fields[] = {
         json::optional<&AccountSkins::skins>("skins"),
         json::optional<&AccountSkins::selected>("selected"),
+        json::sparse<&AccountSkins::texture>("texture"),
     };
     return {"AccountSkins", fields};
 }
@@ -247,8 +256,28 @@ void apply_saved_skin(Launcher& launcher, const std::string& account_id, const s
     const auto found = read_skin(launcher, account_id, skin_id);
     launcher.accounts.with_token(account_id,
                                  [&](const std::string& token) { upload_skin(token, found.png, found.skin.model); });
-    select(launcher, account_id, skin_id);
+    std::optional<std::string> texture;
+    try {
+        texture = launcher.accounts.with_token(account_id, get_profile).skin_url;
+    } catch (const CoreError&) {}  // it is on all the same
+    select(launcher, account_id, skin_id, texture);
     launcher.accounts.with_token(account_id, [&](const std::string& token) { set_cape(token, found.skin.cape_id); });
+}
+
+SkinProfile worn_skin(Launcher& launcher, const std::string& account_id) {
+    AccountSkins known;  // from before the answer: one may be put on meanwhile
+    try {
+        known = list_skins(launcher, account_id);
+    } catch (const CoreError&) {}  // whoever asks for the list is told
+    const SkinProfile profile = launcher.accounts.with_token(account_id, get_profile);
+    if (!known.selected) return profile;
+    if (known.texture == profile.skin_url && find(known.skins, *known.selected)->model == profile.model) return profile;
+    try {
+        change_skins(launcher, account_id, [&](AccountSkins& now) {
+            if (now.selected == known.selected && now.texture == known.texture) now.selected.reset();
+        });
+    } catch (const CoreError&) {}  // the next look does it
+    return profile;
 }
 
 SavedSkin update_worn_skin(Launcher& launcher, const std::string& account_id, const std::string& skin_id,

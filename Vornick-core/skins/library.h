@@ -3,6 +3,7 @@
 
 #include "Vornick-core/error.h"
 #include "Vornick-core/launcher.h"
+#include "Vornick-core/skins/profile.h"
 #include "base/json.h"
 #include "base/trash.h"
 
@@ -24,7 +25,8 @@ struct SavedSkin {
 
 struct AccountSkins {
     std::vector<SavedSkin> skins;         // the newest first
-    std::optional<std::string> selected;  // the one last worn
+    std::optional<std::string> selected;  // the one that the player wears, as far as is known
+    std::optional<std::string> texture;   // where the services have its image: each has an address of its own
     static json::Fields json_fields();
 };
 
@@ -61,6 +63,10 @@ void apply_saved_skin(Launcher&, const std::string& account_id, const std::strin
 struct NotWorn : ModpackError {
     explicit NotWorn(const std::string& reason) : ModpackError("saved, but not put on: " + reason, "not-worn") {}
 };
+
+// What the player wears at the services. Where that is another skin than the selected one, which was put on elsewhere,
+// none is selected any more.
+SkinProfile worn_skin(Launcher&, const std::string& account_id);
 
 // Changes the selected skin and puts it on. Where the services refuse that, the change stays, and what the player still
 // wears stays beside it as a skin of its own; throws NotWorn.

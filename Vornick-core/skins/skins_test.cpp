@@ -129,6 +129,27 @@ TEST_CASE("the worn skin is changed once the new look is on; until then what is 
     CHECK(f.names() == "Old|Hero|");
 }
 
+TEST_CASE("a skin that was put on elsewhere takes the selection from the saved one") {
+    Player f;
+    const auto selected = [&] {
+        worn_skin(f.launcher, player);
+        return list_skins(f.launcher, player).selected;
+    };
+    const auto put_on_elsewhere = [&](const std::string& image, const std::string& model) {
+        f.launcher.accounts.with_token(player, [&](const std::string& token) { upload_skin(token, image, model); });
+    };
+    seed_current_skin(f.launcher, player);
+    CHECK(selected() != std::nullopt);
+    const SavedSkin skin = f.save("Alex");
+    for (const auto& [image, model] : {std::pair{other_png, "classic"}, {png, "slim"}}) {
+        apply_saved_skin(f.launcher, player, skin.id);
+        CHECK(selected() == skin.id);
+        put_on_elsewhere(image, model);
+        CHECK(selected() == std::nullopt);
+    }
+    delete_skin(f.launcher, player, skin.id);
+}
+
 TEST_CASE("threads that are refused with the same token renew it once") {
     Player f;
     constexpr int count = 8;

@@ -25,7 +25,7 @@ skins::AccountSkins seed_current_skin(AppState& state, const call::SeedCurrentSk
 }
 
 skins::SkinProfile skin_profile(AppState& state, const call::SkinProfile& args) {
-    return state.launcher.accounts.with_token(args.account_id, skins::get_profile);
+    return skins::worn_skin(state.launcher, args.account_id);
 }
 
 void set_cape(AppState& state, const call::SetCape& args) {

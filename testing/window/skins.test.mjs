@@ -28,7 +28,8 @@ const previewShows = async () => {
 
 test('a dropped skin is saved with slim arms and a cape, and worn', async (t) => {
   const files = { '../config/user-dirs.dirs': 'XDG_DOWNLOAD_DIR="$HOME/Downloads"\n' }
-  const app = await startLauncher(t, { services: await startServices(t), files, manager: true })
+  const services = await startServices(t)
+  const app = await startLauncher(t, { services, files, manager: true })
   const accountId = await signIn(app)
   await app.click('nav button', 'Skins')
   await app.waitFor('main', 'Current skin')
@@ -63,6 +64,20 @@ test('a dropped skin is saved with slim arms and a cape, and worn', async (t) =>
     assert.equal(written, path.join(app.home, 'Downloads', name))
     assert.deepEqual(fs.readFileSync(written), skin('alex'))
   }
+
+  // The player puts on another one, for example in a browser.
+  const form = new FormData()
+  form.set('variant', 'classic')
+  form.set('file', new Blob([skin('noor')]), 'noor.png')
+  const reply = await fetch(`${services['mc-services']}/minecraft/profile/skins`, { method: 'POST', headers: { Authorization: 'Bearer x.signature-1' }, body: form })
+  assert.equal(reply.status, 200)
+  await app.waitFor('main [data-scrolls]', 'Selected')
+  await app.reload()
+  await app.click('nav button', 'Skins')
+  await app.waitFor('main [aria-label="Winter.coat"]')
+  await app.waitUntilGone('main [data-scrolls]', 'Selected')
+  await until('the player', () => app.inPage(previewShows))
+  await app.screenshot('skins-elsewhere.png')
 })
 
 test('sixty skins share one viewer, and the large preview survives them', async (t) => {

@@ -34,8 +34,9 @@ export const wornTexture = ({ file }: SavedSkin) => `${fileSrc(file)}?v=${Date.n
 /** An account's skins and capes, what it wears now, and what can be done with them. */
 export function useSkins({ id: accountId, username, session }: SkinAccount, onWorn: (texture: string) => void) {
   const t = useTranslate()
-  const library = useNative(libraryKey(accountId), () => call('seed_current_skin', { accountId }))
   const profile = useNative(session === 'offline' ? null : profileKey(accountId), () => call('skin_profile', { accountId }))
+  // Asked again after the services, which may know that another skin was put on elsewhere.
+  const library = useNative(libraryKey(accountId), () => call('seed_current_skin', { accountId }), profile.value)
   const skins = library.value?.skins ?? []
   const worn = skins.find(skin => skin.id === library.value?.selected)
   const capes = profile.value?.capes ?? []
@@ -55,7 +56,7 @@ export function useSkins({ id: accountId, username, session }: SkinAccount, onWo
     profileSkin: profile.value?.skin_url ?? null,
     shownSkin: worn ? fileSrc(worn.file) : (profile.value?.skin_url ?? null),
     shownModel: modelOf((worn ?? profile.value)?.model),
-    shownCape: worn ? worn.cape_id : (capes.find(cape => cape.active)?.id ?? null),
+    shownCape: profile.value ? (capes.find(cape => cape.active)?.id ?? null) : (worn?.cape_id ?? null),
     apply: async (skin: SavedSkin) => {
       try {
         await call('apply_saved_skin', { accountId, skinId: skin.id })
