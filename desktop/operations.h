@@ -64,7 +64,7 @@ struct Busy : std::runtime_error {
 };
 
 // The operations under way by key: an instance id for launches and everything else that works on an instance,
-// "__install__", "import", a world_key() and the like. The page knows them, too (closing.tsx).
+// "__install__", "__import__", a world_key() and the like. The page knows them, too (closing.tsx).
 class Operations {
 public:
     // Throws Busy while another one has the key.

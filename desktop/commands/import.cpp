@@ -14,7 +14,7 @@ std::vector<import::Candidate> scan_importable(AppState&, const call::ScanImport
 }
 
 std::vector<Vornick_core::Instance> import_external(AppState& state, const call::ImportExternal& args) {
-    Operation operation = state.operations.begin("import");
+    Operation operation = state.operations.begin("__import__");
     const std::stop_callback on_quit(state.background.quitting(), [&] { operation.quit(); });
     return import::import_external(state.launcher, import::Places::usual(), args.keys, operation.stop_token());
 }

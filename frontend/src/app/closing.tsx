@@ -8,7 +8,7 @@ import { saveTyped } from '../state/ui'
 
 const kinds = {
   __install__: 'page.closing.install',
-  import: 'page.closing.import',
+  __import__: 'page.closing.import',
   'java-download': 'page.closing.java',
   export: 'page.closing.export',
   publish: 'page.closing.publish',

@@ -8,7 +8,7 @@ import { cancelOperation, installPack, launchInstance, stopGame, useOperations }
 import { workOnPack } from '../state/packs'
 import { useSettings } from '../state/settings'
 import { useToasts } from '../state/toasts'
-import { openInstanceSettings, showError, showView, useUi } from '../state/ui'
+import { holdErrors, openInstanceSettings, showError, showView, useUi } from '../state/ui'
 import { showWork } from '../state/work'
 import { listenToNative } from './eventHandlers'
 import { loadShared } from './startup'
@@ -160,6 +160,11 @@ test('an error does not follow the player to another instance', () => {
     turn('b')
     expect(ui().error).toBeNull()
   }
+  const close = holdErrors('a dialog')
+  showError('no disk')
+  selectInstance('a')
+  expect(ui().error?.message, 'it is about the dialog').toBe('no disk')
+  close()
 })
 
 const done = (info: Partial<PackDone>) =>

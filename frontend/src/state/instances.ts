@@ -3,7 +3,7 @@ import type { Instance, ModpackStatus, QuickPlay } from '../native/records'
 import { call } from '../native/transport'
 import { RecordEditor } from './recordEditor'
 import { getSettings, receiveSettings } from './settings'
-import { clearError, saveTyped, showError } from './ui'
+import { clearViewErrors, saveTyped, showError } from './ui'
 import { forgetKnown } from './useNative'
 
 interface Instances {
@@ -89,7 +89,7 @@ export async function refreshModStatus() {
 /** Selects without telling the native side. */
 export function showSelected(id: string | null) {
   saveTyped()
-  if (get().selectedId !== null && get().selectedId !== id) clearError() // it is about the other one
+  if (get().selectedId !== null && get().selectedId !== id) clearViewErrors()
   set({ selectedId: id, modStatus: null })
   void refreshModStatus()
 }

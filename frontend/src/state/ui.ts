@@ -54,6 +54,8 @@ export function showError(error: unknown) {
 /** Whether a view shows with nothing on top of it. */
 export const isOpen = (view: ViewId) => useUi.getState().view === view && dialogIds.length === 0
 export const clearError = () => set({ error: null })
+/** Another instance shows now: what views tell is about the one before. */
+export const clearViewErrors = () => set(({ error }) => (error && dialogIds.includes(error.place) ? {} : { error: null }))
 
 let lastSeen = 0
 /** An error has been drawn. */

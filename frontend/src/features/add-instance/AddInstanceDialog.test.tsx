@@ -71,7 +71,7 @@ test('a long import from another launcher can be cancelled', async () => {
   await press('Import 1 selected')
   const [notice] = useToasts.getState().toasts
   notice!.onCancel!()
-  expect(native.calls('cancel_op')).toEqual([{ instanceId: 'import' }])
+  expect(native.calls('cancel_op')).toEqual([{ instanceId: '__import__' }])
   await act(async () => answer.reject('cancelled'))
   expect(lastError()).toBeUndefined()
   expect(useToasts.getState().toasts).toEqual([])

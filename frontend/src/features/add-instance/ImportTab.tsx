@@ -39,7 +39,7 @@ export function ImportTab({ onOpenFile, onCreated, onFailed }: Props) {
   const importChosen = async () => {
     setBusy(true)
     try {
-      const instances = await showWork('import', t('addInstance.importing'), () => call('import_external', { keys: chosen }))
+      const instances = await showWork('__import__', t('addInstance.importing'), () => call('import_external', { keys: chosen }))
       const last = instances.at(-1)
       if (last) return onCreated(last)
     } catch (error) {
