@@ -49,7 +49,7 @@ struct InstanceExists : CoreError {
 // The instance's game runs, or an operation works on it.
 struct InstanceInUse : CoreError {
     explicit InstanceInUse(const std::string& id)
-        : CoreError("instance '" + id + "' is in use; wait until its game or operation has ended") {}
+        : CoreError("instance '" + id + "' is in use; wait until its game or operation has ended", "in-use") {}
 };
 
 struct NoAccount : CoreError {

@@ -22,10 +22,12 @@ Error::Error(const std::string& text, std::string_view code)
 
 std::string_view error_code(const std::exception& error) {
     if (const auto* coded = dynamic_cast<const Error*>(&error)) return coded->code();
-    if (const auto* failure = dynamic_cast<const std::system_error*>(&error))
-        if (failure->code() == std::errc::no_space_on_device ||
-            failure->code() == std::error_code(EDQUOT, std::generic_category()))
+    if (const auto* failure = dynamic_cast<const std::system_error*>(&error)) {
+        const std::error_code& code = failure->code();
+        if (code == std::errc::no_space_on_device || code == std::error_code(EDQUOT, std::generic_category()))
             return "disk-full";
+        if (code == std::errc::permission_denied || code == std::errc::read_only_file_system) return "no-access";
+    }
     return {};
 }
 

@@ -17,6 +17,8 @@ TEST_CASE("an error keeps its code under new words") {
     };
     const auto no_space = std::make_error_code(std::errc::no_space_on_device);
     CHECK(code([&] { throw base::FileError("file", no_space); }) == "disk-full");
+    const auto denied = std::make_error_code(std::errc::permission_denied);
+    CHECK(code([&] { throw base::FileError("file", denied); }) == "no-access");
     CHECK(code([] { throw base::Error("no answer", "unreachable"); }) == "unreachable");
     CHECK(code([] { json::parse("\n<!doctype html>"); }) == "web-page");
     CHECK(code([] { base::TomlDocument("\n<html>"); }) == "web-page");

@@ -1,9 +1,10 @@
 // Long operations that can be cancelled, and data that several of them share.
 #pragma once
 
+#include "base/error.h"
+
 #include <map>
 #include <mutex>
-#include <stdexcept>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -59,8 +60,8 @@ private:
     std::stop_source stop_, quitting_;
 };
 
-struct Busy : std::runtime_error {
-    Busy() : runtime_error("this instance is busy") {}
+struct Busy : base::Error {
+    Busy() : Error("this instance is busy", "in-use") {}
 };
 
 // The operations under way by key: an instance id for launches and everything else that works on an instance,

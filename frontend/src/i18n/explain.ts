@@ -7,6 +7,8 @@ const explanations: Record<string, TextKey> = {
   'no-website': 'updates.noPlace',
   'no-log': 'page.error.noLog',
   'disk-full': 'page.error.diskFull',
+  'no-access': 'page.error.noAccess',
+  'in-use': 'page.error.inUse',
   unreachable: 'page.error.unreachable',
   'web-page': 'page.error.webPage',
   'curseforge-key': 'page.error.curseforgeKey',
