@@ -60,17 +60,15 @@ test('of ten starts at once one shows the window, and the page gets what came be
   t.after(() => fs.rmSync(folder, { recursive: true }))
   const program = path.join(folder, 'start-ten')
   const ends = path.join(folder, 'ends')
-  // Only four have something to say, since the page shows no more than five messages at a time.
-  const start = `'${binary}' "$@" $([ $n -gt 4 ] || echo "wish $n"); echo $? >> '${ends}'`
+  const start = `'${binary}' "$@" instance set castle-$n name "Wish $n"; echo $? >> '${ends}'`
   fs.writeFileSync(program, `#!/bin/sh\nfor n in $(seq 10); do { ${start}; } & done\nwait\n`, { mode: 0o755 })
+  const castle = (n) => {
+    const record = { id: `castle-${n}`, name: `Castle ${n}`, minecraft_version: '1.20.1', loader: 'vanilla', loader_version: { channel: 'stable' }, created_at: '2026-03-02T18:20:00Z' }
+    return [`VornickLauncher/instances/castle-${n}/instance.json`, JSON.stringify(record)]
+  }
 
-  const app = await startLauncher(t, { program })
-  const wishes = new Set()
-  await until('four wishes', async () => {
-    const text = await app.inPage(() => document.body.textContent)
-    for (const [wish] of text.matchAll(/Unknown command: wish \d/g)) wishes.add(wish)
-    return wishes.size === 4
-  })
+  const app = await startLauncher(t, { program, files: Object.fromEntries([...numbers, 9].map((n) => castle(n + 1))) })
+  await until('ten wishes', async () => (await app.call('get_instances')).filter(({ name }) => name.startsWith('Wish ')).length === 10)
   await until('the end of nine', () => fs.existsSync(ends) && fs.readFileSync(ends, 'utf8') === '0\n'.repeat(9))
   const windows = await app.run('xdotool', ['search', '--onlyvisible', '--name', '^Vornick Launcher$'])
   assert.equal(windows.out.trim().split('\n').length, 1)

@@ -42,7 +42,7 @@ function Banner({ error }: { error: Failure & { number: number } }) {
           onClick={() => setOpen(true)}
           className={`selectable mr-auto min-w-0 py-1 pr-2 first-letter:uppercase ${open ? 'menu-scroll max-h-40 overflow-y-auto wrap-anywhere whitespace-pre-line' : explanation ? 'cursor-pointer' : 'cursor-pointer truncate'}`}
         >
-          {explanation && <strong className={`font-medium ${open ? 'block' : ''}`}>{t(explanation)} </strong>}
+          {explanation && <strong className={`font-medium ${open ? 'block' : ''}`}>{t(explanation)}</strong>}
           {(open || !explanation) && (
             <span className={explanation && 'text-soft'}>
               <LinkedText text={error.message} />

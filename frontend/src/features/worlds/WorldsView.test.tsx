@@ -35,7 +35,7 @@ test('a backup that fails says why where the player looks, in words for them', a
       <WorldsView instanceId="full" canPlay onQuickPlay={() => {}} onRemoved={() => {}} />
     </>,
   )
-  const told = () => [...document.querySelectorAll('[role=alert]')].map(alert => [alert.closest('[role=dialog]') !== null, alert.textContent.trim()])
+  const told = () => [...document.querySelectorAll('[role=alert]')].map(alert => [alert.closest('[role=dialog]') !== null, alert.textContent])
   const reason = 'The disk is full. Free some space, then try again.'
   await press('More actions')
   await press('Back up now')
