@@ -92,7 +92,9 @@ test('each of the running games can be stopped', async () => {
   await showPage(<AppRoot />)
   await press('Stop Skyblock')
   expect(native.calls('stop')).toEqual([{ instanceId: 'b' }])
-  await press('Stopping… Press again to end Skyblock at once: what it has not saved yet is lost')
+  await press('Stop Skyblock')
+  expect(native.calls('stop')).toHaveLength(1) // it has time to save
+  await press('End Skyblock at once: what it has not saved yet is lost')
   await act(async () => leave('running', 'a'))
   expect(control('End now').closest('section')?.textContent).toContain('Skyblock')
   await press('End now')

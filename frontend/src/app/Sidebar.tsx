@@ -1,4 +1,4 @@
-import { ScrollText, Search, Square } from 'lucide-react'
+import { ScrollText, Search, Square, X } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslate } from '../i18n/TranslationScope'
 import type { ViewId } from '../state/ui'
@@ -120,7 +120,7 @@ export function Sidebar(props: SidebarProps) {
   )
 }
 
-/** One game has a card with buttons; several share it, with a line for each. */
+/** One game has a card with buttons; several share it, with a line for each. One that is stopping can be ended at once. */
 function RunningGames({ games, onStop, onViewLog }: Pick<SidebarProps, 'games' | 'onStop' | 'onViewLog'>) {
   const t = useTranslate()
   const [only] = games.length === 1 ? games : []
@@ -129,6 +129,11 @@ function RunningGames({ games, onStop, onViewLog }: Pick<SidebarProps, 'games' |
       <p className="flex items-center gap-2 px-0.5 text-xs font-medium text-patina-400">
         <span className="size-2 animate-pulse rounded-full bg-patina-400" />
         {only ? t(only.stopping ? 'sidebar.stopping' : 'sidebar.gameRunning') : t('sidebar.gamesRunning', { count: games.length })}
+        {only?.stopping && (
+          <Button size="sm" variant="danger" title={t('sidebar.endGame')} onClick={() => onStop(only.id)} className="-my-1 ml-auto h-5.5! px-2!">
+            {t('sidebar.end')}
+          </Button>
+        )}
       </p>
       {only ? (
         <>
@@ -139,12 +144,12 @@ function RunningGames({ games, onStop, onViewLog }: Pick<SidebarProps, 'games' |
             </Button>
             <Button
               size="sm"
-              variant={only.stopping ? 'danger' : 'normal'}
-              icon={!only.stopping && <Square fill="currentColor" />}
-              title={t(only.stopping ? 'sidebar.endGame' : 'sidebar.stopGame')}
+              icon={<Square fill="currentColor" />}
+              title={t('sidebar.stopGame')}
+              busy={only.stopping}
               onClick={() => onStop(only.id)}
             >
-              {t(only.stopping ? 'sidebar.end' : 'sidebar.stop')}
+              {t('sidebar.stop')}
             </Button>
           </div>
         </>
@@ -155,12 +160,14 @@ function RunningGames({ games, onStop, onViewLog }: Pick<SidebarProps, 'games' |
               <span title={name} className="mr-auto truncate pl-4.5">
                 {name}
               </span>
+              {stopping && <IconButton size="sm" danger icon={<X />} title={t('sidebar.endNamed', { name })} onClick={() => onStop(id)} />}
               <IconButton size="sm" icon={<ScrollText />} title={t('sidebar.logsOf', { name })} onClick={() => onViewLog(id)} />
               <IconButton
                 size="sm"
                 danger
                 icon={stopping ? <Spinner /> : <Square fill="currentColor" />}
-                title={t(stopping ? 'sidebar.endNamed' : 'sidebar.stopNamed', { name })}
+                title={t('sidebar.stopNamed', { name })}
+                disabled={stopping}
                 onClick={() => onStop(id)}
               />
             </li>

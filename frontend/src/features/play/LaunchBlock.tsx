@@ -1,10 +1,11 @@
 import { LogIn, Play, Settings2, Square } from 'lucide-react'
-import { useState, type MouseEvent } from 'react'
+import { useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { TextKey } from '../../i18n/translate'
 import type { LaunchProgress, LaunchStage } from '../../native/records'
 import { percentage } from '../../state/operations'
-import { Button, IconButton, Spinner } from '../../ui/Button'
+import { Button, IconButton } from '../../ui/Button'
 import { ProgressBar } from '../../ui/ProgressBar'
 import { packWork } from './packState'
 import type { PlayViewProps } from './props'
@@ -29,7 +30,7 @@ const actions = { install: 'play.install', update: 'play.update', join: 'play.pl
  * moves when a launch begins and ends.
  */
 export function LaunchBlock(props: PlayViewProps) {
-  const { instance, packStatus, busy, running, stopping, progress, canPlay, onCancel, onSignIn, onOpenSettings } = props
+  const { instance, packStatus, busy, running, stopping, progress, canPlay, onStop, onCancel, onSignIn, onOpenSettings } = props
   const t = useTranslate()
   return (
     <div className="relative flex h-13 items-center gap-2">
@@ -45,9 +46,14 @@ export function LaunchBlock(props: PlayViewProps) {
         />
       )}
       {running && stopping && (
-        <p role="status" className="rise ml-3 line-clamp-3 max-w-xs min-w-0 text-xs text-soft">
-          {t('play.stoppingGame')}
-        </p>
+        <div className="rise ml-3 flex h-13 min-w-0 flex-col items-start justify-between">
+          <p role="status" className="max-w-full truncate leading-4.5 text-fg">
+            {t('play.stoppingGame')}
+          </p>
+          <Button size="sm" variant="danger" title={t('sidebar.endGame')} onClick={onStop}>
+            {t('play.endGame')}
+          </Button>
+        </div>
       )}
       {!canPlay && (
         <Button icon={<LogIn className="text-accent" />} title={t('play.signInToPlay')} onClick={onSignIn} className="min-w-0 shrink!">
@@ -85,30 +91,24 @@ function Progress({ progress, first, onCancel }: ProgressProps) {
   )
 }
 
-/** Plays, then says what happens. While the game runs, it offers to stop it once it is pointed at; then, to wait no longer. */
+/** Plays, then says what happens. While the game runs, it offers to stop it: to who comes there with the pointer, or presses. */
 function MainButton(props: PlayViewProps) {
   const { instance, packStatus, busy, running, stopping, canPlay, onPlay, onStop } = props
   const t = useTranslate()
   const [offersStop, setOffersStop] = useState(false)
-  const point = () => setOffersStop(running)
+  const offer = () => flushSync(() => setOffersStop(running)) // who comes and clicks at once stops it, too
   const leave = () => setOffersStop(false)
-  /** Who has pressed PLAY again and again still clicks when the game has begun, and does not mean to end it. */
-  const press = ({ detail }: MouseEvent) => {
-    if (offersStop) onStop()
-    else if (detail === 0) point() // a key's
-  }
   return (
-    <span onPointerMove={point} onPointerLeave={leave} onFocus={point} onBlur={leave}>
+    <span onPointerEnter={offer} onPointerLeave={leave} onFocus={offer} onBlur={leave}>
       {running ? (
         <Button
-          variant={offersStop ? 'danger' : 'running'}
+          variant={offersStop && !stopping ? 'danger' : 'running'}
           size="xl"
-          icon={
-            offersStop ? <Square fill="currentColor" /> : stopping ? <Spinner /> : <span className="size-2.5 animate-pulse rounded-full bg-current" />
-          }
-          onClick={press}
+          icon={offersStop ? <Square fill="currentColor" /> : <span className="size-2.5 animate-pulse rounded-full bg-current" />}
+          busy={stopping}
+          onClick={offersStop ? onStop : offer}
         >
-          {t(stopping ? (offersStop ? 'play.endGame' : 'sidebar.stopping') : offersStop ? 'play.stopGame' : 'sidebar.gameRunning')}
+          {t(stopping ? 'sidebar.stopping' : offersStop ? 'play.stopGame' : 'sidebar.gameRunning')}
         </Button>
       ) : (
         <Button

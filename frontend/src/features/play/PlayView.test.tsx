@@ -123,9 +123,8 @@ test('a launch can be cancelled, a running game stopped', async () => {
   await press('Cancel download')
   expect(actions.onCancel).toHaveBeenCalled()
   const show = await open({}, { running: true })
-  await act(async () => control('Game running').dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 })))
-  expect(actions.onStop).not.toHaveBeenCalled() // the last of many clicks on PLAY
   await press('Game running')
+  expect(actions.onStop).not.toHaveBeenCalled() // perhaps the last of many clicks on PLAY
   await press('Stop game')
   expect(actions.onStop).toHaveBeenCalledTimes(1)
   await show(playView({}))
@@ -133,8 +132,8 @@ test('a launch can be cancelled, a running game stopped', async () => {
   await show(playView({}, { running: true }))
   expect(control('Game running')).toBeDefined() // and no stop, until it is pointed at again
   await open({}, { running: true, stopping: true })
-  expect(document.body.textContent).toContain('Press again to end it at once')
   await press('Stopping…')
+  expect(actions.onStop).toHaveBeenCalledTimes(1)
   await press('End at once')
   expect(actions.onStop).toHaveBeenCalledTimes(2)
 })
