@@ -4,6 +4,7 @@ import { AppRoot } from './app/AppRoot'
 import { applyAccent } from './theme/accent'
 import './theme/theme.css'
 import { applyLook, lastLook } from './theme/themes'
+import './ui/doubleClicks'
 
 // Only text fields have a menu of the browser's own.
 addEventListener('contextmenu', event => {

@@ -5,7 +5,6 @@ import { useTranslate } from '../i18n/TranslationScope'
 import { useClosingAnimation } from '../ui/Dialog'
 import { KeyCap } from '../ui/layout'
 import { useLayer, useOnTop } from '../ui/layers'
-import { isBeside } from '../ui/sameClick'
 import { accept, completeCommandLine, type Completion } from './completion'
 import type { CommandContext } from './context'
 import { missingArguments, parseCommandLine, splitLines, withoutSlash, type Argument, type Suggestion } from './grammar'
@@ -28,7 +27,7 @@ export function CommandPalette({ context, onClose }: Props) {
   const field = useRef<HTMLInputElement>(null)
   const { closing, close } = useClosingAnimation(onClose, 140)
   useLayer(!closing, close)
-  useOnTop(overlay, field)
+  useOnTop(!closing, overlay, field)
 
   const [input, setInput] = useState('')
   const [active, setActive] = useState(0)
@@ -79,14 +78,14 @@ export function CommandPalette({ context, onClose }: Props) {
   return createPortal(
     <div
       ref={overlay}
+      inert={closing} // a command is run once
       className={`fixed inset-0 top-7 z-40 flex justify-center bg-black/45 px-6 pt-[9vh] pb-6 backdrop-blur-[3px] ${closing ? 'modal-overlay-out' : 'modal-overlay'}`}
-      onMouseDown={event => isBeside(event) && close()}
+      onMouseDown={event => event.target === event.currentTarget && close()}
     >
       <div
         role="dialog"
         aria-modal
         aria-label={t('sidebar.commandPalette')}
-        inert={closing} // a command is run once
         className="modal-panel flex h-fit max-h-full w-[640px] max-w-full flex-col overflow-hidden rounded-dialog border border-edge bg-ink-850 shadow-pop"
       >
         <div className="flex h-14 shrink-0 items-center gap-3 border-b border-edge pr-4 pl-5">

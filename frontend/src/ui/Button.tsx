@@ -1,7 +1,6 @@
 import { ChevronLeft, LoaderCircle, Star } from 'lucide-react'
 import { useRef, useState, type MouseEvent, type ReactNode } from 'react'
 import { useTranslate } from '../i18n/TranslationScope'
-import { isByMistake } from './sameClick'
 
 export const Spinner = ({ className = 'size-4' }: { className?: string }) => (
   <LoaderCircle aria-hidden className={`animate-spin ${className}`} />
@@ -58,7 +57,7 @@ export function Button(props: ButtonProps) {
   const working = busy || pending
   const act = useOnce(onClick)
   const click = (event: MouseEvent) => {
-    if (working || isByMistake(event, variant === 'danger')) return event.preventDefault() // of a form: it is not sent twice
+    if (working || (variant === 'danger' && event.detail > 1)) return event.preventDefault() // of a form: it is not sent twice
     const result = act(event)
     if (!(result instanceof Promise)) return
     setPending(true)
@@ -103,9 +102,7 @@ export function IconButton(props: IconButtonProps) {
       aria-label={title}
       aria-pressed={pressed}
       disabled={disabled}
-      onClick={event => {
-        if (!danger || !isByMistake(event, danger)) act(event)
-      }}
+      onClick={act}
       className={`pressable grid shrink-0 place-items-center rounded-control text-muted transition-colors hover:not-disabled:bg-fg/8 disabled:opacity-40 aria-pressed:text-accent ${danger ? 'hover:not-disabled:text-danger' : 'hover:not-disabled:text-fg'} ${size === 'sm' ? 'size-7 [&>svg]:size-3.5' : 'size-8 [&>svg]:size-4'} ${className}`}
     >
       {icon}

@@ -6,7 +6,6 @@ import { Button, IconButton } from './Button'
 import { DialogErrors } from './ErrorBanner'
 import { ErrorBoundary } from './ErrorBoundary'
 import { useCover, useLayer, useOnTop } from './layers'
-import { isBeside } from './sameClick'
 
 /** Plays the closing animation, then calls `onClose`, once; not when what was closing is gone before. */
 export function useClosingAnimation(onClose: () => void, delay = 190) {
@@ -60,7 +59,7 @@ export function Dialog(props: DialogProps) {
   useEffect(() => {
     if (leaving) close()
   }, [leaving, close])
-  useOnTop(overlay, panel)
+  useOnTop(!closing, overlay, panel)
   useCover(covers && !closing, overlay)
 
   const content = (part: ReactNode | ((close: () => void) => ReactNode)) =>
@@ -68,9 +67,10 @@ export function Dialog(props: DialogProps) {
   return createPortal(
     <div
       ref={overlay}
+      inert={closing} // what it does is done once, and what is below can be used again
       className={`fixed inset-0 top-7 z-30 grid grid-cols-1 grid-rows-1 place-items-center bg-black/45 p-6 backdrop-blur-[3px] ${closing ? 'modal-overlay-out' : 'modal-overlay'}`}
       // A press there also leaves a field, whose text counts.
-      onMouseDown={event => isBeside(event) && setTimeout(() => dismissNow.current('backdrop'))}
+      onMouseDown={event => event.target === event.currentTarget && setTimeout(() => dismissNow.current('backdrop'))}
     >
       <div
         ref={panel}
@@ -78,7 +78,6 @@ export function Dialog(props: DialogProps) {
         aria-modal
         aria-labelledby={titleId}
         tabIndex={-1}
-        inert={closing} // what it does is done once
         className="modal-panel own-accent flex max-h-full max-w-full flex-col overflow-hidden rounded-dialog border border-edge shadow-pop outline-none!"
         style={{ width, height }}
       >

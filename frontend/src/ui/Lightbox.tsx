@@ -5,7 +5,6 @@ import { useTranslate } from '../i18n/TranslationScope'
 import { useClosingAnimation } from './Dialog'
 import { DialogErrors } from './ErrorBanner'
 import { useLayer, useOnTop } from './layers'
-import { isBeside } from './sameClick'
 
 interface Props {
   label: string
@@ -23,7 +22,7 @@ export function Lightbox({ label, header, onStep, onClose, children }: Props) {
   const overlay = useRef<HTMLDivElement>(null)
   const { closing, close } = useClosingAnimation(onClose)
   useLayer(!closing, close)
-  useOnTop(overlay)
+  useOnTop(!closing, overlay)
 
   const arrow = (by: 1 | -1, title: string, icon: ReactNode) => (
     <button
@@ -39,6 +38,7 @@ export function Lightbox({ label, header, onStep, onClose, children }: Props) {
   return createPortal(
     <div
       ref={overlay}
+      inert={closing}
       role="dialog"
       aria-modal
       aria-label={label}
@@ -53,7 +53,7 @@ export function Lightbox({ label, header, onStep, onClose, children }: Props) {
       <DialogErrors closing={closing} />
       <div
         className="relative grid min-h-0 flex-1 grid-cols-1 grid-rows-1 place-items-center p-6"
-        onClick={event => isBeside(event) && close()}
+        onClick={event => event.target === event.currentTarget && close()}
       >
         {children}
         {onStep && arrow(-1, t('browse.previous'), <ChevronLeft />)}

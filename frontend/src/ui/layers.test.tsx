@@ -54,3 +54,17 @@ test('after a dialog that a menu has opened, the focus is at the button of that 
   await act(() => new Promise(done => setTimeout(done, 250)))
   expect(document.activeElement).toBe(control('More'))
 })
+
+test('who goes on while a dialog still closes is left there', async () => {
+  await showPage(
+    <>
+      <Card />
+      <input aria-label="Search" />
+    </>,
+  )
+  for (const name of ['More', 'Share', 'Close']) await press(name)
+  expect(control('Search').closest('[inert]')).toBeNull()
+  act(() => control('Search').focus())
+  await act(() => new Promise(done => setTimeout(done, 250)))
+  expect(document.activeElement).toBe(control('Search'))
+})

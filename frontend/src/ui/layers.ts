@@ -56,16 +56,18 @@ export function refocus(element: Element | null) {
   if (element instanceof HTMLElement && !element.closest('[inert]')) element.focus({ preventScroll: true })
 }
 
-/** Puts what opens on top of all else, with the focus somewhere in it. Afterwards the focus is where it was. */
-export function useOnTop(overlay: RefObject<HTMLElement | null>, first = overlay) {
+/**
+ * Puts what is open on top of all else, with the focus somewhere in it. Once it has gone, the focus is where it was, or
+ * where the user has put it since the closing began.
+ */
+export function useOnTop(open: boolean, overlay: RefObject<HTMLElement | null>, first = overlay) {
   const [opener] = useState(() => document.activeElement)
+  useEffect(() => (open ? addToStack(overlay.current!) : undefined), [open, overlay])
   useEffect(() => {
-    const remove = addToStack(overlay.current!)
     const before = opener?.isConnected ? opener : document.activeElement // a menu's item is gone, and its button has it
     if (!first.current!.contains(document.activeElement)) first.current!.focus()
     return () => {
-      remove()
-      refocus(before)
+      if (document.activeElement === document.body) refocus(before)
     }
   }, [opener, overlay, first])
 }

@@ -68,12 +68,12 @@ export function Popup(props: PopupProps) {
   const place = placePopup(anchor, Math.min(height, maxHeight))
   const left = clamp(align === 'left' ? anchor.left : anchor.right - width, margin, innerWidth - width - margin)
   return createPortal(
-    <div className="fixed inset-0 z-50" onPointerDown={onClose} onContextMenu={event => event.preventDefault()}>
+    <div className="fixed inset-0 z-50" onMouseDown={onClose} onContextMenu={event => event.preventDefault()}>
       <div
         ref={popup}
         role={props.role}
         id={props.id}
-        onPointerDown={event => event.stopPropagation()}
+        onMouseDown={event => event.stopPropagation()}
         className={`menu-scroll fade-in fixed overflow-y-auto rounded-[10px] border border-edge bg-control p-1 shadow-pop ${className}`}
         style={{ left, width, ...place, maxHeight: Math.min(place.maxHeight, maxHeight), ...style }}
       >

@@ -5,6 +5,7 @@ import { deferred, stubNative } from '../../../dev/stubNative'
 import { control, lastError, press, showPage } from '../../../dev/testPage'
 import type { InstalledMod, ModInfo } from '../../native/records'
 import { reloadMods } from '../../state/installedMods'
+import '../../ui/doubleClicks'
 import { ContentView } from './ContentView'
 import type { ContentViewProps } from './InstanceContent'
 
@@ -102,10 +103,9 @@ test('a double click on a bin removes one mod, and removing several asks first',
     remove_content: () => null,
   })
   await showPage(view('bins'))
-  const click = () =>
-    act(async () => void control('Remove').dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1, clientX: 700, clientY: 90 })))
-  await click()
-  await click()
+  const click = (detail: number) => act(async () => void control('Remove').dispatchEvent(new MouseEvent('click', { bubbles: true, detail })))
+  await click(1)
+  await click(2)
   expect(rows()).toEqual(['b', 'c', 'd'])
 
   await act(async () => document.querySelector<HTMLElement>('[data-box]')!.click())

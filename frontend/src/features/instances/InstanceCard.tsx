@@ -10,7 +10,6 @@ import { IconButton, Spinner, StarButton } from '../../ui/Button'
 import { Chip } from '../../ui/Chip'
 import { InstanceBanner, InstanceIcon } from '../../ui/instancePictures'
 import { anchorAt, type Anchor } from '../../ui/popup'
-import { isByMistake } from '../../ui/sameClick'
 import { useNear } from '../../ui/useNear'
 import { RenameField, useClickOrDoubleClick } from './names'
 
@@ -63,7 +62,7 @@ export const InstanceCard = memo(function InstanceCard(props: CardProps) {
         requestAnimationFrame(() => actions.drag(id)) // once the picture that follows the pointer is taken
       }}
       onDragEnd={() => actions.drag(null)}
-      onClick={event => props.renaming || isByMistake(event) || actions.select(id)}
+      onClick={() => props.renaming || actions.select(id)}
       onContextMenu={openMenu}
       className={`group hover-lift relative flex cursor-pointer rounded-card border border-edge bg-ink-850 aria-[current=true]:border-ambrel-500 aria-[current=true]:ring-1 aria-[current=true]:ring-ambrel-500 ${compact ? 'h-14' : 'h-53'} ${dragged ? 'opacity-0' : ''}`}
     >

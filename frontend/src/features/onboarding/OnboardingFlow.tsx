@@ -15,7 +15,7 @@ export function OnboardingFlow({ onFinish, ...props }: StepProps & { onFinish: (
   const next = useRef<HTMLDivElement>(null)
   const [at, setAt] = useState(0)
   useLayer(true, () => {}) // Escape leaves nothing behind it
-  useOnTop(overlay)
+  useOnTop(true, overlay)
   useEffect(() => next.current!.querySelector('button')!.focus(), [])
 
   const { id: step, Content } = steps[at]!

@@ -134,6 +134,8 @@ test('a launch can be cancelled, a running game stopped', async () => {
   await open({}, { running: true, stopping: true })
   await press('Stopping…')
   expect(actions.onStop).toHaveBeenCalledTimes(1)
+  await act(async () => control('End at once').dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 })))
+  expect(actions.onStop).toHaveBeenCalledTimes(1) // it may have been meant for what was there before
   await press('End at once')
   expect(actions.onStop).toHaveBeenCalledTimes(2)
 })

@@ -129,7 +129,13 @@ function Group({ group, onChange, onAddChoice, onRemove }: GroupProps) {
           onChange={side => change({ side })}
           options={sides.map(id => ({ id, label: t(`instanceSettings.export.modal.side_${id}`) }))}
         />
-        <IconButton icon={<X />} title={t('instanceSettings.export.modal.removeGroup')} size="sm" danger onClick={onRemove} />
+        <IconButton
+          icon={<X />}
+          title={group.name ? t('ui.removeNamed', { name: group.name }) : t('instanceSettings.export.modal.removeGroup')}
+          size="sm"
+          danger
+          onClick={onRemove}
+        />
       </div>
       <DescriptionField
         rich
@@ -175,7 +181,7 @@ function ChoiceLine({ choice, isDefault, onChange, onMakeDefault, onRemove }: Ch
         type="button"
         role="radio"
         aria-checked={isDefault}
-        aria-label={t('instanceSettings.export.modal.defaultChoice')}
+        aria-label={choice.name || t('instanceSettings.export.modal.defaultChoice')}
         title={t('instanceSettings.export.modal.defaultChoice')}
         onClick={onMakeDefault}
         className="size-4.5 shrink-0 rounded-full border border-fg/35 bg-control transition-all aria-checked:border-[5px] aria-checked:border-ambrel-500 aria-checked:bg-on-accent"
@@ -189,7 +195,7 @@ function ChoiceLine({ choice, isDefault, onChange, onMakeDefault, onRemove }: Ch
       />
       <IconButton
         icon={<X />}
-        title={t('instanceSettings.export.modal.removeChoice')}
+        title={choice.name ? t('ui.removeNamed', { name: choice.name }) : t('instanceSettings.export.modal.removeChoice')}
         size="sm"
         danger
         disabled={!onRemove}
