@@ -67,14 +67,48 @@ TEST_CASE("an installed pack stays whole in its version while one mod of the nex
         all.server.serve(all.next_mods.front(), page);
         CHECK_THROWS_AS(all.go_on(), PackUnreachable);
         check();
-        const auto waits_for = [&] { return modpack_status(all.launcher, all.id, {}).failed; };
-        CHECK(waits_for() == std::vector<std::string>{"mods/lamps-2.jar"});
+        const auto status = [&] { return modpack_status(all.launcher, all.id, {}); };
+        REQUIRE(status().stopped);
+        CHECK(status().stopped->failures.at(0).path == "mods/lamps-2.jar");
         update_before_launch(all.launcher, all.id, no_progress, {});
         check();
         all.server.serve(all.next_mods.front(), {.body = "lamps-2.jar"});
         all.go_on();
         CHECK(all.tree(all.id) == all.after);
-        CHECK(waits_for() == std::vector<std::string>{"mods/wind-2.jar"});  // which is gone
+        CHECK(!status().stopped);
+        CHECK(status().failed == std::vector<std::string>{"mods/wind-2.jar"});  // which is gone
+    }
+}
+
+TEST_CASE(
+    "the player goes on without the mod that stopped an update, or tries again, whichever road the pack came by") {
+    for (const std::string& road : roads) {
+        CAPTURE(road);
+        Promises all;
+        all.road = road;
+        all.begin();
+        const auto sync = [&](SyncMode mode) { sync_modpack(all.launcher, all.id, mode, no_progress, {}); };
+        const Tree before = all.tree(all.id);
+        all.server.serve(all.next_mods[3], {.status = 403});
+        CHECK_THROWS_AS(all.go_on(), PackUnreachable);
+        update_before_launch(all.launcher, all.id, no_progress, {});
+        CHECK(all.tree(all.id) == before);
+        CHECK_THROWS_AS(sync(SyncMode::update), PackUnreachable);
+        sync(SyncMode::go_on);
+        Tree expected = all.after;
+        expected.erase("mods/extra-2.jar");
+        expected["mods/extra-1.jar.disabled"] = "extra-1.jar";
+        CHECK(all.tree(all.id) == expected);
+        CHECK(all.minecraft() == "1.21.1");
+        const ModpackStatus status = modpack_status(all.launcher, all.id, {});
+        CHECK(!status.stopped);
+        CHECK(status.failed.size() == 2);
+        update_before_launch(all.launcher, all.id, no_progress, {});
+        CHECK(all.tree(all.id) == expected);
+
+        all.server.serve(all.next_mods[3], {.body = "extra-2.jar"});
+        sync(SyncMode::update);
+        CHECK(all.tree(all.id) == all.after);
     }
 }
 

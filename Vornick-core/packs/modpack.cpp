@@ -8,7 +8,7 @@
 #include "base/cancelled.h"
 #include "base/names.h"
 #include "base/text.h"
-#include "packwiz/sync/late_files.h"
+#include "packwiz/sync/fetch.h"
 #include "tillvane/forge/versions.h"
 
 #include <algorithm>
@@ -25,20 +25,21 @@ std::optional<packwiz::Source> archive_provider(const Launcher& launcher, const 
     return pack ? pack->source : kept_archive_provider(launcher.paths, instance);
 }
 
-void sync(Launcher& launcher, const Instance& instance, SyncMode mode, const OnProgress& on_progress,
-          const std::stop_token& stop) {
-    const packwiz::OnSyncProgress report = as_launch_progress(instance.id, on_progress);
-    if (archive_provider(launcher, instance)) return update_modpack(launcher, instance.id, {}, {}, report, stop);
+void sync_packwiz(Launcher& launcher, const Instance& instance, SyncMode mode, bool is_awaited,
+                  const packwiz::OnSyncProgress& on_progress, const std::stop_token& stop) {
     bool is_new_version = false;
     with_modpack_errors([&] {
         packwiz::SyncOptions options = sync_options(launcher, instance);
         options.replace_preserved = mode == SyncMode::reinstall;
+        options.goes_on = mode == SyncMode::go_on;
+        options.is_awaited = is_awaited;
         options.on_installed = [&, follow = follow_installed(launcher, instance.id)](const auto& before,
                                                                                      const auto& installed) {
             follow(before, installed);
             is_new_version |= !before.pack_version.empty() && before.pack_version != installed.pack_version;
         };
-        launcher.pack_installer().sync(options, mode != SyncMode::update, report, stop);
+        const bool force = mode == SyncMode::repair || mode == SyncMode::reinstall;
+        launcher.pack_installer().sync(options, force, on_progress, stop);
     });
     if (is_new_version) try {
             follow_feeds(launcher, instance.id, stop);
@@ -78,7 +79,12 @@ packwiz::SyncOptions sync_options(const Launcher& launcher, const Instance& inst
 
 void sync_modpack(Launcher& launcher, const std::string& instance_id, SyncMode mode, const OnProgress& on_progress,
                   const std::stop_token& stop) {
-    sync(launcher, launcher.instances.get(instance_id), mode, on_progress, stop);
+    const Instance instance = launcher.instances.get(instance_id);
+    const packwiz::OnSyncProgress report = as_launch_progress(instance_id, on_progress);
+    if (!archive_provider(launcher, instance)) return sync_packwiz(launcher, instance, mode, false, report, stop);
+    std::optional<std::string> version = packwiz::Stopped::load(install_place(launcher.paths, instance_id)).version;
+    if (version->empty() || mode == SyncMode::repair || mode == SyncMode::reinstall) version.reset();
+    update_modpack(launcher, instance_id, version, {}, report, stop, mode == SyncMode::go_on);
 }
 
 void update_before_launch(Launcher& launcher, const std::string& instance_id, const OnProgress& on_progress,
@@ -100,10 +106,16 @@ void update_before_launch(Launcher& launcher, const std::string& instance_id, co
                          ? "The modpack cannot be updated now: playing what is installed"
                          : "The rest of the modpack cannot be had now: playing what is installed"});
     };
+    const packwiz::OnSyncProgress report = as_launch_progress(instance_id, on_progress);
     const auto provider = archive_provider(launcher, instance);
-    if (is_playable && provider && !is_reachable(*provider, stop)) return tell_what_is_missing();
+    const auto may_be_mended = [&] {
+        return is_reachable(*provider, stop) &&
+               may_be_back(installed_pack(launcher, instance_id).failures, launcher.cf_key(), stop);
+    };
+    if (is_playable && provider && !may_be_mended()) return tell_what_is_missing();
     try {
-        sync(launcher, instance, SyncMode::update, on_progress, stop);
+        if (provider) update_modpack(launcher, instance_id, {}, {}, report, stop);
+        else sync_packwiz(launcher, instance, SyncMode::update, is_playable, report, stop);
     } catch (const ModpackError&) {
         // Also when a network that wants a sign-in first answers with a page of its own.
         if (known_state(launcher, instance).value_or(PackState::unfinished) == PackState::unfinished) throw;
@@ -121,6 +133,7 @@ json::Fields ModpackStatus::json_fields() {
         json::required<&ModpackStatus::playable>("playable"),
         json::required<&ModpackStatus::failed>("failed"),
         json::required<&ModpackStatus::failures>("failures"),
+        json::required<&ModpackStatus::stopped>("stopped"),
         json::required<&ModpackStatus::neoforge_version>("neoforge_version"),
         json::required<&ModpackStatus::minecraft_version>("minecraft_version"),
     };
@@ -138,12 +151,8 @@ ModpackStatus modpack_status(const Launcher& launcher, const std::string& instan
     status.playable = known_state(launcher, instance).value_or(PackState::unfinished) != PackState::unfinished;
     status.failed = std::move(installed.failed);
     status.failures = std::move(installed.failures);
-    const fs::path late = install_place(launcher.paths, instance_id).late_files();
-    for (const auto& [address, file] : load_record<packwiz::LateFiles>(late)) {
-        if (std::ranges::count(status.failed, file.path)) continue;  // it has been given up
-        status.failed.push_back(file.path);
-        status.failures.push_back({file.path, file.reason});
-    }
+    packwiz::Stopped stopped = packwiz::Stopped::load(install_place(launcher.paths, instance_id));
+    if (!stopped.failures.empty()) status.stopped = std::move(stopped);
     if (!installed.pack_version.empty()) status.installed_version = installed.pack_version;
 
     const auto* source = std::get_if<PackwizPack>(&instance.pack);

@@ -5,6 +5,7 @@
 #include "Vornick-core/launcher.h"
 #include "Vornick-core/packs/installed_pack.h"
 #include "packwiz/sync/installer.h"
+#include "packwiz/sync/missing.h"
 
 #include <optional>
 #include <stop_token>
@@ -21,12 +22,14 @@ packwiz::SyncOptions sync_options(const Launcher&, const Instance&);
 
 enum class SyncMode {
     update,
+    go_on,      // an update that has stopped, without the files that it told of
     repair,     // fetches every file again
     reinstall,  // also those that the player may have changed, such as the game's options
 };
 
 // Brings the game folder to the pack's present state, and then the instance to its game version and loader; an unlocked
-// one keeps its own versions. These throw CoreError and base::Cancelled.
+// one keeps its own versions. A pack that comes as an archive has one state for each version: the one whose
+// installation has stopped, else the present one. These throw CoreError and base::Cancelled.
 void sync_modpack(Launcher&, const std::string& instance_id, SyncMode, const OnProgress&, const std::stop_token&);
 
 // Before a launch. An unlocked instance stays as it is once its pack was installed, and every playable one while the
@@ -39,9 +42,10 @@ struct ModpackStatus {
     std::string latest_version, name;
     bool update_available = false;
     bool complete = false;
-    bool playable = false;                       // though not all of it may be there
-    std::vector<std::string> failed;             // also what another version waits for
+    bool playable = false;  // though not all of it may be there
+    std::vector<std::string> failed;
     std::vector<packwiz::FileFailure> failures;  // the same with their reasons
+    std::optional<packwiz::Stopped> stopped;     // an installation that waits for what the player decides
     std::optional<std::string> neoforge_version, minecraft_version;
 
     static json::Fields json_fields();

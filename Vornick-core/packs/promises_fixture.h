@@ -253,7 +253,7 @@ struct Promises : Packs {
         {"mods/lamps-2.jar.disabled", "lamps-2.jar"},
         {"mods/core-2.jar.disabled", "core-2.jar"},
         {"mods/extra-2.jar", "extra-2.jar"},
-        {"mods/wind-1.jar", "wind-1.jar"},  // its successor cannot be had
+        {"mods/wind-1.jar.disabled", "wind-1.jar"},  // its successor cannot be had, and the game is another
         {"mods/doors-2.jar", "doors-2.jar"},
         {"mods/gate-1.jar", "gate-1.jar"},
         {"mods/gate-1.jar.disabled", "own"},

@@ -19,20 +19,28 @@ TEST_CASE("changes an instance for another test, which disturbs it" * doctest::s
     base::use_services(base::read_file(std::getenv("PACK_SERVICES")));
     Launcher launcher(std::getenv("PACK_DATA"));
     const std::string road = std::getenv("PACK_ROAD");
+    const std::string id = std::getenv("PACK_INSTANCE");
     if (road == "start") return finish_installations(launcher);
     try {
-        update_on(launcher, road, std::getenv("PACK_INSTANCE"), std::getenv("PACK_NEXT"));
+        if (road == "go on") sync_modpack(launcher, id, SyncMode::go_on, no_progress, {});
+        else update_on(launcher, road, id, std::getenv("PACK_NEXT"));
     } catch (const std::exception& error) {
         std::fprintf(stderr, "failed: %s\n", error.what());
         throw;
     }
 }
 
-TEST_CASE("installs a pack file for another test, which kills it" * doctest::skip()) {
+TEST_CASE("installs a pack for another test, which disturbs it" * doctest::skip()) {
     base::use_services(base::read_file(std::getenv("PACK_SERVICES")));
     Launcher launcher(std::getenv("PACK_DATA"));
-    install_modpack_file(
-        launcher, std::getenv("PACK_FILE"), "modrinth", {}, [](const Instance&) {}, [](const auto&) {}, {});
+    const auto ignore = [](const auto&) {};
+    if (const char* file = std::getenv("PACK_FILE"))
+        install_modpack_file(launcher, file, "modrinth", {}, ignore, ignore, {});
+    else
+        install_modpack(
+            launcher,
+            {packwiz::Source(std::getenv("PACK_ROAD")), std::getenv("PACK_PROJECT"), std::getenv("PACK_VERSION")}, {},
+            ignore, ignore, {});
 }
 
 struct Played : Disturbed {
@@ -182,7 +190,7 @@ TEST_CASE_FIXTURE(Played, "an update that is killed or cancelled is there as a w
         begin_again();
         const Tree before = tree(id);
         Tree whole = after;
-        whole.erase("mods/wind-1.jar");
+        whole.erase("mods/wind-1.jar.disabled");
         whole["mods/wind-2.jar"] = "wind-2.jar";
         const auto start = std::chrono::steady_clock::now();
         go_on();
@@ -347,7 +355,7 @@ TEST_CASE_FIXTURE(Promises, "after a kill, a pack from a file is there and goes 
     const testing::PackArchive pack{
         .provider = "modrinth", .name = "Valley", .files = lamps, .overrides = {{"config/a", "1"}, {"config/b", "2"}}};
     base::replace_file(file, pack.bytes());
-    base::Command command{{"/proc/self/exe", "-ns", "-tc=installs a pack file for another test*"}};
+    base::Command command{{"/proc/self/exe", "-ns", "-tc=installs a pack for another test*"}};
     command.environment = {
         {"PACK_SERVICES", folder.path() / "services.json"}, {"PACK_DATA", folder.path() / "data"}, {"PACK_FILE", file}};
     std::mt19937 random(1);
@@ -369,5 +377,47 @@ TEST_CASE_FIXTURE(Promises, "after a kill, a pack from a file is there and goes 
         }
         fs::remove_all(launcher.paths.instances_dir());
         launcher.paths.ensure_base();
+    }
+}
+
+TEST_CASE_FIXTURE(Promises, "a pack whose first installation fills the disk goes on later") {
+    for (const std::string each : {"modrinth", "curseforge", "file"}) {
+        CAPTURE(each);
+        road = each;
+        pack_id.clear();
+        const auto lamps = project("Lamps", {"lamps.jar"}), doors = project("Doors", {"doors.jar"});
+        const Version valley{"1", "1.21.1", {lamps[0], doors[0]}, {{"config/a", "1"}}};
+        base::Command command{{"/proc/self/exe", "-ns", "-tc=installs a pack for another test*"}};
+        const PackVersion pack = publish_archive(valley);
+        command.environment = {{"PACK_SERVICES", folder.path() / "services.json"},
+                               {"PACK_DATA", folder.path() / "data"},
+                               {"PACK_ROAD", road},
+                               {"PACK_PROJECT", pack.project_id},
+                               {"PACK_VERSION", pack.version_id},
+                               {"LD_PRELOAD", DISK_FAULTS},
+                               {"ASAN_OPTIONS", "verify_asan_link_order=0"},
+                               {"DISK_FAULT", "ENOSPC"},
+                               {"DISK_FAULT_AT", "4"},
+                               {"DISK_FAULT_IN", launcher.paths.instance_dir("valley") / "installing"}};
+        if (road == "file") {
+            command.environment["PACK_FILE"] = folder.path() / "Valley.mrpack";
+            base::replace_file(folder.path() / "Valley.mrpack", testing::PackArchive{.provider = "modrinth",
+                                                                                     .name = "Valley",
+                                                                                     .game_version = valley.minecraft,
+                                                                                     .files = valley.mods,
+                                                                                     .overrides = valley.files}
+                                                                    .bytes());
+        }
+        const base::Finished end = base::run(command);
+        CHECK(end.code != 0);
+        CHECK_MESSAGE(end.err.find("ENOSPC at") != end.err.npos, end.err);
+        finish_installations(launcher);  // as after a new start
+        REQUIRE(launcher.instances.list().instances.size() == 1);
+        id = launcher.instances.list().instances[0].id;
+        CHECK(tree(id).empty());
+        update_before_launch(launcher, id, no_progress, {});
+        CHECK(tree(id) == Tree{{"config/a", "1"}, {"mods/doors.jar", "doors.jar"}, {"mods/lamps.jar", "lamps.jar"}});
+        CHECK(minecraft() == "1.21.1");
+        fs::remove_all(launcher.paths.instance_dir(id));
     }
 }

@@ -257,6 +257,7 @@ struct PackStory : Disturbed {
             act("adds " + path);
             return player->write(path);
         }
+        if (resting.contains(part.name)) return;
         const std::string lies = found->second[0].location;
         const bool is_off = found->second[0].is_off();
         const std::string plain = is_off ? lies.substr(0, lies.size() - 9) : lies;
@@ -315,14 +316,20 @@ struct PackStory : Disturbed {
         const auto now = copies();
         const bool is_new = minecraft() != minecraft_before;
         follow_version();
+        // What was not there before holds up no later version.
+        const std::set<std::string> lacked = std::exchange(lacking, {}), rested = std::exchange(resting, {});
+        const auto may_be_missing = [&](const Part& part) {
+            return out_of_reach.contains(part.label()) || lacked.contains(part.name);
+        };
         for (const Part& part : installed_version()) {
             if (part.is_options()) continue;
             const auto there = now.find(part.name), was = before.find(part.name);
             if (there == now.end()) {
                 const bool is_players = player->owns(part.bytes()) || fs::exists(game(id) / part.path());
-                const bool may_be_missing = may_lack(part) || out_of_reach.contains(part.label());
-                Story::expect(!is_new || !had.contains(part.name) || is_players || may_be_missing,
-                              "the game is " + minecraft() + " now, " + part.name + " is not there");
+                Story::expect(
+                    !is_new || !had.contains(part.name) || is_players || may_lack(part) || may_be_missing(part),
+                    "the game is " + minecraft() + " now, " + part.name + " is not there");
+                lacking.insert(part.name);
                 Story::expect(was == before.end() || !had.contains(part.name) || may_lack(part),
                               part.name + " is gone");
                 continue;
@@ -330,12 +337,19 @@ struct PackStory : Disturbed {
             const bool is_known = !without_metafile.contains(part.label());  // else it stays as it was
             Story::expect(!is_known || had.contains(part.name) || may_lack(part), part.name + " is there, unwanted");
             for (const Copy& copy : there->second) {
-                Story::expect(copy.is_off() == off.contains(part.name), copy.location + " was switched");
                 const bool has_changed = was == before.end() || was->second[0].version != part.version;
                 const bool is_right = copy.version == part.version;
+                // It was made for another version of the game, as far as is known.
+                const bool may_rest = part.is_mod && (!is_right || !is_known || rested.contains(part.name));
+                if (copy.is_off() && !off.contains(part.name)) resting.insert(part.name);
+                Story::expect(copy.is_off() ? off.contains(part.name) || may_rest : !off.contains(part.name),
+                              copy.location + " was switched");
+                Story::expect(copy.is_off() || is_right || !is_new || !part.is_mod,
+                              copy.location + " is of another game");
                 Story::expect(is_right || !record(id).complete, copy.location + " is not that of " + minecraft());
-                Story::expect(!is_new || is_right || !has_changed || out_of_reach.contains(part.label()),
+                Story::expect(!is_new || is_right || !has_changed || may_be_missing(part),
                               "the game is " + minecraft() + " now, " + copy.location + " is not");
+                if (!is_right) lacking.insert(part.name);
             }
         }
     }
@@ -369,12 +383,14 @@ struct PackStory : Disturbed {
         Story::expect(minecraft() == newest_minecraft(), "the game's version is " + minecraft());
     }
 
-    void run(const std::string& what, int percent) {
+    // Answers whether it came to its end.
+    bool run(const std::string& what, int percent) {
         const auto before = copies();
         const std::string minecraft_before = minecraft();
         const Tree tree_before = tree(id);
         story.tell(what);
         base::Command command = update_command();
+        if (what == "go on") command.environment["PACK_ROAD"] = what;
         // Either all is on the failing disk or only the mods, as when their folder is a link.
         const Session::Disk disk = story.happens(25) ? Session::Disk{game(id) / "mods", 3}
                                                      : Session::Disk{launcher.paths.instance_dir(id), 60};
@@ -384,6 +400,25 @@ struct PackStory : Disturbed {
         check(before, minecraft_before);
         check_settings(tree_before);
         Story::expect(!has_succeeded || minecraft() == newest_minecraft(), "it succeeded and did nothing");
+        return has_succeeded;
+    }
+
+    // Without what stopped the update, where the player may: in the end it always leads somewhere.
+    void go_on() {
+        const auto stopped = packwiz::Stopped::load(install_place(launcher.paths, id));
+        if (!stopped.can_go_on || stopped.version != (is_packwiz(road) ? newest.name : next)) return;
+        const std::vector<std::string> missing = record(id).failed;
+        std::set<std::string> known;  // what the installed version is played without
+        for (const Part& part : installed_version())
+            if (std::ranges::count(missing, part.path())) known.insert(part.name);
+        for (const packwiz::FileFailure& failure : stopped.failures)
+            for (const Part& part : versions.back())
+                if (failure.path == part.path() || failure.path == metafile_of(files[part.label()], newest)) {
+                    Story::expect(!known.contains(part.name), "it waits for " + part.name + " again");
+                    out_of_reach.insert(part.label());
+                }
+        if (!run("go on", 30)) run("go on", 0);
+        Story::expect(minecraft() == newest_minecraft(), "nothing helps");
     }
 
     void set_reach(const Parts& parts, int percent_lost) {
@@ -419,7 +454,8 @@ struct PackStory : Disturbed {
             server.disturb("/" + provider() + "/*", {.cut_at = 10});
         }
         for (const Part& part : parts) {
-            if (weather() % 100 >= 8 || out_of_reach.contains(part.label())) continue;
+            const bool stays_away = lacking.contains(part.name) && weather() % 100 < 50;
+            if ((weather() % 100 >= 8 && !stays_away) || out_of_reach.contains(part.label())) continue;
             const bool is_elsewhere = !files[part.label()].url.empty();
             if (!is_elsewhere && (road != "packwiz" && road != "branch")) continue;  // it travels in the archive
             const std::string url = is_elsewhere ? files[part.label()].url : packwiz::base_url(next) + part.path();
@@ -437,7 +473,7 @@ struct PackStory : Disturbed {
         for (const auto& [address, text] : std::exchange(metafiles, {})) server.serve(address, {.body = text});
         without_metafile.clear();
         for (const auto& [bytes, part] : labels)
-            if (out_of_reach.erase(part.label()))
+            if (out_of_reach.erase(part.label()) && !files[part.label()].url.empty())
                 server.serve(files[part.label()].url.substr(server.url().size()), {.body = bytes});
     }
 
@@ -452,6 +488,7 @@ struct PackStory : Disturbed {
                 set_weather(parts);
             } else if (next.empty()) continue;
             run("update", 60);
+            if (story.happens(50)) go_on();
             reach_all();
         }
         publish_next(publish(next_parts()));
@@ -472,6 +509,8 @@ struct PackStory : Disturbed {
     std::set<std::string> had;            // what the installed version gave them
     std::set<std::string> off, switched;
     std::set<std::string> out_of_reach;  // by label
+    std::set<std::string> lacking;       // what the installed version is played without, by name
+    std::set<std::string> resting;       // last versions that the launcher has switched off, by name
     std::optional<Author> author;
     int named = 0;
     bool has_options = false, is_unlocked = false;

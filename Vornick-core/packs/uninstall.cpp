@@ -17,7 +17,7 @@ void uninstall_game(Launcher& launcher, const std::string& instance_id, const In
     std::error_code ignored;
     const packwiz::InstallPlace place = install_place(launcher.paths, instance_id);
     fs::remove_all(place.staging(), ignored);
-    fs::remove(place.late_files(), ignored);
+    fs::remove(place.stopped(), ignored);
     try {
         remove_loader(installed);
     } catch (const CoreError&) {}  // a loader that stays does no harm

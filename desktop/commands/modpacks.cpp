@@ -72,7 +72,7 @@ void start_sync(AppState& state, const std::string& instance_id, SyncMode mode) 
 }
 
 void sync_modpack(AppState& state, const call::SyncModpack& args) {
-    start_sync(state, args.instance_id, SyncMode::update);
+    start_sync(state, args.instance_id, args.go_on.value_or(false) ? SyncMode::go_on : SyncMode::update);
 }
 
 void repair_modpack(AppState& state, const call::RepairModpack& args) {

@@ -171,7 +171,7 @@ const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => 
       emit('modpack://progress', { instance_id: instances[1]!.id, stage: 'downloading', message: '', current: 1200, total: 3200 })
     return { open: wish.has('share') ? 'vornick://install' : null, command: null }
   },
-  ...packCommands(emit, cancelled),
+  ...packCommands(emit, cancelled, wish.has('stopped')),
   ...content,
   ...sharing,
   set_modpack_locked: ({ instanceId, locked }) => void (find(instanceId).modpack_locked = locked),

@@ -175,7 +175,7 @@ const importable = ['Family server', 'Skyblock again', 'Snapshot tests'].map(
 
 type Emit = (event: 'pack://preflight', payload: { stage: string; current: number; total: number }) => void
 
-export function packCommands(emit: Emit, cancelled: Set<string>) {
+export function packCommands(emit: Emit, cancelled: Set<string>, stopped: boolean) {
   const preflight = async () => {
     cancelled.delete('__preflight__')
     for (let step = 0; step <= 10; step++) {
@@ -211,6 +211,16 @@ export function packCommands(emit: Emit, cancelled: Set<string>) {
       complete: false,
       failed: ['mods/old-shores.jar', 'mods/creatures.jar'],
       failures: ['old-shores', 'creatures'].map(name => ({ path: `mods/${name}.jar`, reason: 'the server did not answer' })),
+      stopped: stopped
+        ? {
+            version: '3.5.0',
+            failures: ['lamps', 'doors', 'stairs'].map(name => ({
+              path: `mods/${name}-2.0.1.jar`,
+              reason: name === 'lamps' ? 'a web page came in its place' : `GET https://files.example.org/mods/${name}-2.0.1.jar -> 403 Forbidden`,
+            })),
+            can_go_on: true,
+          }
+        : null,
       minecraft_version: '1.21.1',
       neoforge_version: null,
     }),

@@ -17,20 +17,24 @@ bool is_whole_archive(const fs::path& file) try {
     return true;
 } catch (const base::ArchiveError&) { return false; }
 
-bool is_web_page(std::string_view text) {
-    const std::string begin = base::ascii_lower(base::trim(text.substr(0, 1000)).substr(0, 14));
-    return begin.starts_with("<!doctype html") || begin.starts_with("<html");
-}
-
-// Networks and servers in trouble answer with pages of their own.
-void check_is_no_page(const std::string& path, const fs::path& file) {
-    std::vector<char> buffer(1000);
-    const bool is_page = is_web_page(base::OpenFile(file).read(buffer));
-    if (is_page && !path.ends_with(".html") && !path.ends_with(".htm"))
-        throw NetworkError("a web page came in its place", "web-page");
+// Where a text begins to say something.
+std::string_view without_remarks(std::string_view text) {
+    for (;;) {
+        text = text.substr(std::min(text.find_first_not_of("\xef\xbb\xbf \t\r\n"), text.size()));
+        const std::string_view end = text.starts_with("<!--") ? "-->" : text.starts_with("<?") ? "?>" : "";
+        const std::size_t at = end.empty() ? text.npos : text.find(end);
+        if (at == text.npos) return text;
+        text.remove_prefix(at + end.size());
+    }
 }
 
 }  // namespace
+
+void check_is_no_page(std::string_view text) {
+    const std::string begin = base::ascii_lower(without_remarks(text).substr(0, 14));
+    if (begin.starts_with("<!doctype html") || begin.starts_with("<html"))
+        throw NetworkError("a web page came in its place", "web-page");
+}
 
 http::IncomingFile::Finished with_own_line_ends(http::IncomingFile::Finished file, const Planned& planned,
                                                 const fs::path& target) {
@@ -78,17 +82,17 @@ http::IncomingFile::Finished fetch_planned(const Planned& planned, const std::st
     });
     auto file = with_own_line_ends(*std::move(arrived), planned, target);
     if (same_digest(hash, file.digest)) return file;
-    check_is_no_page(planned.path, file.file.path());
+    std::vector<char> buffer(16 << 10);
+    const bool is_page = planned.path.ends_with(".html") || planned.path.ends_with(".htm");
+    if (!is_page) check_is_no_page(base::OpenFile(file.file.path()).read(buffer));
     const bool is_archive = planned.path.ends_with(".jar") || planned.path.ends_with(".zip");
-    if (is_archive && !hash.empty() && is_checked(format) && !is_whole_archive(file.file.path()))
-        throw NetworkError("it arrived damaged", "download");
+    if (is_archive && !is_whole_archive(file.file.path())) throw NetworkError("it arrived damaged", "download");
     return file;
 } catch (const http::Refused& refusal) {
     const std::string reason = "GET " + url + " -> " + refusal.what();
     if (refusal.status == 404 || refusal.status == 410) throw FileGone(reason);
     const std::string_view code = refusal_code(url, refusal.status);
-    if (code == "curseforge-key") throw NetworkError("CurseForge wants an API key: Settings → Launcher", code);
-    throw NetworkError(reason, code == "busy" ? code : "download");
+    throw NetworkError(reason, code == "busy" || code == "curseforge-key" ? code : "download");
 } catch (const http::Error& error) {
     if (error.code() == "no-address") throw FileGone(error.what());
     throw NetworkError(error.what());

@@ -14,6 +14,7 @@
 #include <optional>
 #include <stop_token>
 #include <string>
+#include <string_view>
 
 namespace packwiz {
 
@@ -44,10 +45,20 @@ http::IncomingFile::Finished fetch_planned(const Planned&, const std::string& ur
                                            const std::string& curseforge_key, http::Retries, Servers&,
                                            const std::stop_token&);
 
-// A small text. Both throw IoError, NetworkError and base::Cancelled, also when it is longer than `most`.
-std::string fetch_text(const std::string& url, const http::Retries&, const std::stop_token&,
-                       std::uint64_t most = longest_document);
-std::optional<std::string> fetch_text_if_present(const std::string& url, const std::stop_token&);
+// How long somebody who wants to play is kept waiting for a server that may not answer.
+inline constexpr std::chrono::seconds players_patience{5};
+
+struct Patience {
+    int attempts = 1;
+    std::chrono::seconds limit{120};  // for each
+};
+
+// A document. Both throw IoError, NetworkError and base::Cancelled.
+std::string fetch_text(const std::string& url, const Patience&, const std::stop_token&);
+std::optional<std::string> fetch_text_if_present(const std::string& url, const Patience&, const std::stop_token&);
+
+// Networks and servers in trouble answer with pages of their own. Throws NetworkError for the beginning of one.
+void check_is_no_page(std::string_view text);
 
 // A file of a pack that is itself a local one. Throws base::FileError and base::Cancelled.
 http::IncomingFile::Finished copy_local(const base::fs::path& file, const base::fs::path& target, base::DigestKind,
@@ -60,6 +71,7 @@ public:
     std::optional<std::string> fetch(const std::string& url, const std::stop_token&);
 
 private:
+    Servers servers_;
     std::atomic<std::uint64_t> size_ = 0;
 };
 

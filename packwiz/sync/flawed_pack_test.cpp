@@ -5,6 +5,7 @@
 #include "packwiz/format/address.h"
 #include "packwiz/hash.h"
 #include "packwiz/sync/sync_fixture.h"
+#include "testing/zip.h"
 
 #include <doctest/doctest.h>
 
@@ -89,8 +90,9 @@ TEST_CASE_FIXTURE(SyncFixture, "texts come with the line ends that their author'
 }
 
 TEST_CASE_FIXTURE(SyncFixture, "a pack without digests is followed, and what the player changed stays") {
+    const auto plain = [](const std::string& bytes) { return testing::make_zip({{"plain", bytes}}); };
     pack.has_digests = false;
-    pack.files = {{"config/lamps.toml", "bright"}, {"mods/plain.jar", "plain"}};
+    pack.files = {{"config/lamps.toml", "bright"}, {"mods/plain.jar", plain("1")}};
     pack.add_mod("Lamps", "lamps-1.jar", "lamps 1");
     pack.publish("1");
     CHECK(sync().complete);
@@ -101,25 +103,25 @@ TEST_CASE_FIXTURE(SyncFixture, "a pack without digests is followed, and what the
     pack.add_mod("Lamps", "lamps-2.jar", "lamps 2");
     pack.publish("1");
     CHECK(sync().complete);
-    Tree expected = {{"config/lamps.toml", "mine"}, {"mods/plain.jar", "plain"}, {"mods/lamps-2.jar", "lamps 2"}};
+    Tree expected = {{"config/lamps.toml", "mine"}, {"mods/plain.jar", plain("1")}, {"mods/lamps-2.jar", "lamps 2"}};
     CHECK(tree(game) == expected);
     CHECK(server.requests("/pack/mods/plain.jar").empty());
 
-    pack.files["mods/plain.jar"] = "plain 2";
+    pack.files["mods/plain.jar"] = plain("2");
     pack.publish("2");
     server.serve("/pack/mods/plain.jar", {.status = 404});
     CHECK(!sync().complete);
     CHECK(tree(game) == expected);
     pack.publish("2");
     CHECK(sync().complete);
-    expected["mods/plain.jar"] = "plain 2";
+    expected["mods/plain.jar"] = plain("2");
     CHECK(tree(game) == expected);
 
-    pack.files["mods/plain.jar"] = "plain 3";
+    pack.files["mods/plain.jar"] = plain("3");
     pack.publish("2");
     fs::remove(game / "mods/plain.jar");
     CHECK(sync().complete);
-    expected["mods/plain.jar"] = "plain 3";
+    expected["mods/plain.jar"] = plain("3");
     CHECK(tree(game) == expected);
 
     pack.files["config/lamps.toml"] = "dark";
@@ -145,7 +147,6 @@ TEST_CASE_FIXTURE(SyncFixture, "a metafile that the pack lists but lacks holds u
         CHECK(!manifest.complete);
         CHECK(manifest.is_playable());
         CHECK(manifest.failed == std::vector<std::string>{"mods/Doors.pw.toml"});
-        CHECK(manifest.mods.size() == 3);
         CHECK(tree(game).size() == both.size() + 1);
     }
     // Its metafile is called after the version.
@@ -154,7 +155,7 @@ TEST_CASE_FIXTURE(SyncFixture, "a metafile that the pack lists but lacks holds u
     pack.metafiles.insert(std::move(doors));
     pack.publish("2b");
     server.serve("/pack/mods/Doors-3.pw.toml", {.status = 404});
-    CHECK(sync().mods.size() == 3);
+    CHECK(sync().failed == std::vector<std::string>{"mods/Doors-3.pw.toml"});
     CHECK(tree(game).size() == both.size() + 1);
 
     // The same mod under another name takes its place.
@@ -168,7 +169,7 @@ TEST_CASE_FIXTURE(SyncFixture, "a metafile that the pack lists but lacks holds u
     CHECK(tree(game / "mods") == Tree{{"doors-2.jar", "doors 2"}});
 
     server.serve("/pack/mods/Doors.pw.toml", {.status = 503});
-    CHECK_THROWS_AS(sync(), NetworkError);
+    CHECK(!sync().complete);  // the installed version is played without it
 
     // Its author has uploaded the index first.
     pack.minecraft = "1.21.1";

@@ -10,16 +10,7 @@
 //   stay beside it, switched off.
 // - The game folder changes only once everything has arrived, and then at one go (transaction.h). Where the disk
 //   refuses, all stays as it was.
-// - Only what is gone may be missing: its server says so (404, 410), has another whole file than the pack's digest
-//   tells, or was never named. It is on record, leaves its last version where it is, and is tried again each time.
-// - All else may come back: servers that cannot be reached, fail or refuse, and pages or parts in place of the file.
-//   Then an installed pack stays whole in its version, and a first installation unfinished; late_files.h tells what
-//   they wait for.
-// - So that one dead server locks nobody out, a file counts as gone once it has failed for a day while most of the
-//   pack's mods could be had. A missing CurseForge key never counts so, and no update takes a mod away like that: the
-//   installed version can be played.
-// - An installed pack does not move on either while most of its new version's mods are gone, since its author may still
-//   be uploading them, nor while its server has documents of two versions.
+// - missing.h decides what becomes of an installation that lacks something.
 #pragma once
 
 #include "base/download.h"
@@ -28,13 +19,26 @@
 #include "packwiz/sync/transaction.h"
 
 #include <cstddef>
+#include <exception>
 #include <functional>
 #include <optional>
 #include <stop_token>
 #include <string>
+#include <string_view>
+#include <utility>
 #include <vector>
 
 namespace packwiz {
+
+// Why something that the pack names cannot be had.
+struct Missing {
+    explicit Missing(std::string why) : reason(std::move(why)) {}
+    explicit Missing(const std::exception&);
+
+    std::string reason;
+    std::string_view code = {};
+    bool is_gone = true;  // else it may come back
+};
 
 // A file that the pack wants in the game folder.
 struct Planned {
@@ -44,22 +48,23 @@ struct Planned {
     bool preserve = false;              // a file that is there already stays as it is
     bool unchanged = false;             // nothing says that it is another one than last time; it may have no digest
     std::optional<ManagedMod> content;  // how the record lists it
+    std::optional<Missing> missing;     // known before: the pack does not even tell which file it is
 };
 
 struct Installation {
     InstallPlace place;
     std::size_t workers = 16;
+    std::string curseforge_key = {};
     bool force = false;            // fetch again what seems to be right
     bool replace_players = false;  // also what is the player's by now, except for worlds and what they added
     bool check_mods = false;       // by their bytes, not by the record
+    bool goes_on = false;          // without what the player was told of when the last attempt stopped
+    std::string doubt = {};        // why the pack may not be whole on its server, or empty
 
     // Gets a file for `target` without putting it there. On several threads at once. What it throws is the file's
     // reason to fail.
     std::function<http::IncomingFile::Finished(const Planned&, const base::fs::path& target, const std::stop_token&)>
         fetch;
-    // Whether the pack's source still answers. Asked when files have failed: without a connection, what is installed
-    // stays as it is.
-    std::function<bool()> source_answers;
     OnInstalled on_installed;
 };
 
@@ -67,16 +72,10 @@ struct Installation {
 // none: what lies in the folder is then compared with the pack. Needs the installation_turn.
 Manifest last_installation(const InstallPlace&, const OnInstalled&, const std::stop_token&);
 
-// Of mods that the pack names, but its source does not have: what is installed of them stays, and on the new record,
-// unless the plan has their successors.
-void keep_installed(const std::vector<const ManagedMod*>& mods, const std::vector<Planned>& plan, const Manifest& old,
-                    const InstallPlace&, Manifest& record, const std::stop_token&);
-
-// Installs the plan over the `old` record and answers the new one. That begins as `record`: what it names already is
-// left alone, and what has failed already is what the pack's source lacks. Of two files with one path the later counts.
-// Throws base::Cancelled, NetworkError when files are missing that may come back, and Error when the disk refuses what
-// arrives; nothing has changed then, and what has arrived is kept for the next time. Also throws IoError. Needs the
-// installation_turn.
+// Installs the plan over the `old` record and answers the new one, which begins as `record`. Of two files with one path
+// the later counts. Throws base::Cancelled, NetworkError when something is missing that may come back, and Error when
+// the disk refuses what arrives; nothing has changed then, and what has arrived is kept for the next time. Also throws
+// IoError. Needs the installation_turn.
 Manifest install(const Installation&, const std::vector<Planned>& plan, const Manifest& old, Manifest record,
                  const OnSyncProgress&, const std::stop_token&);
 

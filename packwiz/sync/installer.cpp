@@ -35,10 +35,10 @@ std::optional<std::string> read_local(const base::fs::path& file, std::uint64_t 
 
 // Nothing when it is not there, as far as the address tells.
 std::optional<std::string> fetch(const std::string& url, const http::Retries& retries, const std::stop_token& stop,
-                                 std::uint64_t most) {
+                                 std::uint64_t most, std::chrono::seconds limit = Patience().limit) {
     if (const auto file = local_path(url)) return read_local(*file, most);
     http::Request request = packwiz::request(url);
-    request.total_limit = std::chrono::seconds(120);
+    request.total_limit = limit;
     request.max_body = most;
     http::Response reply;
     http::retry(retries, stop, [&] {
@@ -60,18 +60,19 @@ auto with_errors(const std::string& url, Fetch fetch) {
 
 }  // namespace
 
-std::string fetch_text(const std::string& url, const http::Retries& retries, const std::stop_token& stop,
-                       std::uint64_t most) {
+std::string fetch_text(const std::string& url, const Patience& patience, const std::stop_token& stop) {
     return with_errors(url, [&] {
-        if (auto text = fetch(url, retries, stop, most)) return *std::move(text);
+        if (auto text = fetch(url, {patience.attempts}, stop, longest_document, patience.limit))
+            return *std::move(text);
         throw base::FileError(*local_path(url), std::make_error_code(std::errc::no_such_file_or_directory));
     });
 }
 
-std::optional<std::string> fetch_text_if_present(const std::string& url, const std::stop_token& stop) {
+std::optional<std::string> fetch_text_if_present(const std::string& url, const Patience& patience,
+                                                 const std::stop_token& stop) {
     return with_errors(url, [&]() -> std::optional<std::string> {
         try {
-            return fetch(url, {.attempts = 3}, stop, longest_document);
+            return fetch(url, {patience.attempts}, stop, longest_document, patience.limit);
         } catch (const http::Refused& refusal) {
             if (refusal.status == 429 || refusal.status >= 500) throw;
             return std::nullopt;
@@ -93,7 +94,11 @@ http::IncomingFile::Finished copy_local(const base::fs::path& file, const base::
 std::optional<std::string> MetafileTexts::fetch(const std::string& url, const std::stop_token& stop) {
     auto text = with_errors(url, [&]() -> std::optional<std::string> {
         try {
-            return packwiz::fetch(url, pack_retries, stop, longest_metafile);
+            std::optional<std::string> found;
+            http::retry(pack_retries, stop, [&] {
+                servers_.ask(url, [&] { found = packwiz::fetch(url, {.attempts = 1}, stop, longest_metafile); });
+            });
+            return found;
         } catch (const http::Refused& refusal) {
             if (refusal.status != 404 && refusal.status != 410) throw;
             return std::nullopt;
@@ -104,7 +109,7 @@ std::optional<std::string> MetafileTexts::fetch(const std::string& url, const st
 }
 
 std::string Installer::get(const std::string& url, const std::stop_token& stop) const {
-    return fetch_text(url, {.attempts = 1}, stop);
+    return fetch_text(url, {}, stop);
 }
 
 model::Pack Installer::fetch_pack(const std::string& url, const std::stop_token& stop) const {

@@ -32,6 +32,8 @@ struct SyncOptions {
     SyncSide side = SyncSide::client;
     bool shared_copy = false;        // see Manifest
     bool replace_preserved = false;  // also files that the pack would leave as they are
+    bool goes_on = false;            // see Installation
+    bool is_awaited = false;         // somebody wants to play, and can: what does not answer at once is left for later
     OnInstalled on_installed = {};   // also called when there was nothing to do
 
     // For packs with an "unsup.toml".

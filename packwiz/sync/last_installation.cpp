@@ -15,25 +15,31 @@ LastInstallation::LastInstallation(const std::vector<Planned>& plan, const Manif
       returning(plan.size()) {
     std::set<std::string_view> planned_paths;
     for (const Planned& planned : plan) planned_paths.insert(planned.path);
-    std::vector<const ManagedMod*> new_mods, old_mods;
-    std::vector<std::size_t> positions;
-    for (std::size_t i = 0; i < plan.size(); ++i) {
-        if (!plan[i].content || files.lists(plan[i].path)) continue;
-        new_mods.push_back(&*plan[i].content);
-        positions.push_back(i);
-    }
+    std::vector<const ManagedMod*> old_mods, resting;
     for (const ManagedMod& mod : record.mods)
         if (!planned_paths.contains(mod.path) && find(mod.path)) old_mods.push_back(&mod);
+    for (const ManagedMod& mod : record.resting) resting.push_back(&mod);
     const IdsOf ids_of = [&](const ManagedMod& mod) {
         const auto& lies = find(mod.path);  // only an old one does
         return mod_ids(lies ? content.plain(*lies) : *staging / staged_name(mod.path));
     };
-    const auto found = packwiz::predecessors(new_mods, old_mods, staging ? ids_of : IdsOf());
-    for (std::size_t i = 0; i < found.size(); ++i) predecessors[positions[i]] = found[i];
-    std::vector<const ManagedMod*> resting;
-    for (const ManagedMod& mod : record.resting) resting.push_back(&mod);
-    const auto back = packwiz::predecessors(new_mods, resting, {});
-    for (std::size_t i = 0; i < back.size(); ++i) returning[positions[i]] = back[i];
+    // A mod is there once: what has a successor is none that stays for want of one.
+    for (const bool is_missing : {false, true}) {
+        std::vector<const ManagedMod*> new_mods;
+        std::vector<std::size_t> positions;
+        for (std::size_t i = 0; i < plan.size(); ++i) {
+            if (!plan[i].content || plan[i].missing.has_value() != is_missing || files.lists(plan[i].path)) continue;
+            new_mods.push_back(&*plan[i].content);
+            positions.push_back(i);
+        }
+        const auto found = packwiz::predecessors(new_mods, old_mods, staging && !is_missing ? ids_of : IdsOf());
+        const auto back = packwiz::predecessors(new_mods, resting, {});
+        for (std::size_t i = 0; i < positions.size(); ++i) {
+            predecessors[positions[i]] = found[i];
+            returning[positions[i]] = back[i];
+        }
+        std::erase_if(old_mods, [&](const ManagedMod* mod) { return std::ranges::count(found, mod) > 0; });
+    }
 }
 
 bool LastInstallation::player_has(const ManagedMod& mod) const {
@@ -54,13 +60,19 @@ std::string LastInstallation::location(const Planned& planned, std::size_t i) co
         return files.is_own(planned.path) || (last && last->off) ? when_off(planned.path) : planned.path;
     }
     const ManagedMod* const last = predecessors[i];
-    const bool is_off = last ? find(last->path) == when_off(last->path) : returning[i] && !player_has(*planned.content);
+    const bool is_off = last ? find(last->path) == when_off(last->path) && !rests(last->path)
+                             : returning[i] && !player_has(*planned.content);
     return is_off ? when_off(planned.path) : planned.path;
 }
 
 const FileRecord* LastInstallation::recorded(const std::string& path) const {
     const auto file = record.files.find(path);
     return file == record.files.end() ? nullptr : &file->second;
+}
+
+bool LastInstallation::rests(const std::string& path) const {
+    const FileRecord* const file = recorded(path);
+    return file && file->made_for && find(path) == when_off(path);
 }
 
 }  // namespace packwiz

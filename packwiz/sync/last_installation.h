@@ -24,6 +24,8 @@ public:
     // player's own version.
     std::string location(const Planned&, std::size_t) const;
     const FileRecord* recorded(const std::string& path) const;
+    // Whether a file is off since it was made for another version of the game, not since the player wants it so.
+    bool rests(const std::string& path) const;
 
     const Manifest& record;
     const UserContent& own;

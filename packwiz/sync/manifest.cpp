@@ -14,7 +14,7 @@ json::Fields FileRecord::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&FileRecord::hash>("hash"),     json::required<&FileRecord::hash_format>("hash_format"),
         json::sparse<&FileRecord::players>("players"), json::sparse<&FileRecord::installed>("installed"),
-        json::sparse<&FileRecord::off>("off"),
+        json::sparse<&FileRecord::off>("off"),         json::sparse<&FileRecord::made_for>("made_for"),
     };
     return {"FileRecord", fields};
 }
@@ -29,6 +29,7 @@ json::Fields FileFailure::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&FileFailure::path>("path"),
         json::required<&FileFailure::reason>("reason"),
+        json::sparse<&FileFailure::url>("url"),
     };
     return {"FileFailure", fields};
 }

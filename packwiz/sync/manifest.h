@@ -18,6 +18,9 @@ struct FileRecord {
     bool players = false;           // the pack brought it at most once: it is the player's, whatever the pack does
     std::string installed = {};     // a strong digest of what was put there; older records have none
     bool off = false;               // the player switched it off
+    // The game version of a mod that the launcher has switched off: the pack is of another one by now, and the mod's
+    // next version could not be had.
+    std::optional<std::string> made_for = {};
 
     // Whether the file is as the pack left it. Nothing when nobody can tell.
     std::optional<bool> fits(const base::fs::path&) const;
@@ -28,6 +31,7 @@ struct FileRecord {
 
 struct FileFailure {
     std::string path, reason;
+    std::string url = {};  // where it may be had later; older records have none
 
     bool operator==(const FileFailure&) const = default;
     static json::Fields json_fields();

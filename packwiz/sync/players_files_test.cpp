@@ -177,8 +177,9 @@ TEST_CASE_FIXTURE(SyncFixture, "content of any folder stays as long as its next 
 }
 
 TEST_CASE_FIXTURE(SyncFixture, "the player's own build of a pack's mod outlives the pack's") {
+    const std::string jar = testing::make_zip({{"lamps", "pack's"}});
     const auto metafile = [&](const std::string& format, const std::string& hash) {
-        server.serve("/lamps.jar", {.body = "pack's"});
+        server.serve("/lamps.jar", {.body = jar});
         pack.metafiles = {{"mods/lamps.pw.toml", "name = 'l'\nfilename = 'lamps.jar'\n[download]\nurl = '" +
                                                      server.url("/lamps.jar") + "'\nhash-format = '" + format +
                                                      "'\nhash = '" + hash + "'\n"}};
@@ -187,7 +188,7 @@ TEST_CASE_FIXTURE(SyncFixture, "the player's own build of a pack's mod outlives 
         CAPTURE(format);
         fs::remove_all(game);
         fs::remove(options.manifest_path);
-        metafile(format, format == "sha256" ? hex_digest("sha256", "pack's") : "123");
+        metafile(format, format == "sha256" ? hex_digest("sha256", jar) : "123");
         pack.publish("1");
         sync();
         write("mods/lamps.jar", "my build");

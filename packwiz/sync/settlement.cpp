@@ -58,6 +58,11 @@ private:
     bool look_at(std::size_t i) {
         const Planned& planned = plan_[i];
         PlannedFile& file = files_[i];
+        if (planned.missing) {
+            file.state = State::failed;
+            file.missing = planned.missing;
+            return false;
+        }
         if (const auto world = world_of(planned.path)) {
             if (worlds_.contains(*world) || fs::exists(fs::symlink_status(past_.content.plain(*world))))
                 file.state = State::left;
@@ -148,8 +153,8 @@ private:
         if (!is_good) {
             if (const FileRecord* last = past_.recorded(planned.path); last && past_.find(planned.path)) {
                 const bool is_damaged = last->hash == planned.hash;  // else it would not have been fetched
-                FileRecord& kept = record().files[planned.path] = *last;
-                if (is_damaged) kept.hash.clear();
+                if (is_damaged) (record().files[planned.path] = *last).hash.clear();
+                else keep(planned.path, *last);
             }
             if (planned.content && !(is_new && past_.player_has(*planned.content)))
                 record().mods.push_back(*planned.content);
@@ -160,8 +165,15 @@ private:
         if (file.state == State::arrived) {
             location = past_.location(planned, i);
             const bool is_of_pack = past_.find(planned.path) == location;
+            if (past_.rests(planned.path)) {
+                moves_.leaving.push_back({planned.path, location, planned.path});
+                location = planned.path;
+            }
             moves_.arriving.push_back({planned.path, location, staged_name(planned.path),
                                        planned.content && !is_of_pack && !can_be_had_again(planned, location)});
+        } else if (past_.rests(planned.path) && !past_.content.has_file(planned.path)) {
+            moves_.switched.push_back({planned.path, true});
+            location = planned.path;
         }
         taken_.insert(location);
         record().files[planned.path] = {.hash = planned.hash.empty() ? known_digest(planned, file) : planned.hash,
@@ -176,6 +188,18 @@ private:
             moves_.disowned.push_back(planned.path);
         if (file.state == State::arrived && is_on && location.starts_with(mods_folder))
             arriving_mods_.push_back(&planned);
+    }
+
+    // The last version of what cannot be had. The game does not start with a mod for another one.
+    void keep(const std::string& path, FileRecord file) {
+        const auto &before = past_.record.minecraft_version, &now = record().minecraft_version;
+        const bool is_on = past_.find(path) == path, rests = past_.rests(path);
+        if (!file.made_for && is_on && before != now && path.starts_with(mods_folder)) file.made_for = before;
+        const bool fits = !file.made_for || file.made_for == now;
+        if (before != now && (fits ? rests : is_on)) moves_.switched.push_back({path, fits});
+        if (fits) file.made_for.reset();
+        file.off = !is_on && !rests;
+        record().files.insert_or_assign(path, std::move(file));
     }
 
     // The pack named no digest, but what has arrived is what came last time: whatever the player made of it stays.
@@ -278,14 +302,14 @@ private:
         const bool is_listed = mod != past_.record.mods.end();  // so are settings that lie elsewhere
         const bool is_mod = is_listed && is_content_folder(top_dir(path));
         const auto next = is_listed ? std::ranges::find(past_.predecessors, &*mod) : past_.predecessors.end();
-        const bool is_off = lies ? *lies != path : file.off;
+        const bool is_off = lies ? *lies != path && !past_.rests(path) : file.off;
         if (is_mod && next == past_.predecessors.end() && is_off) record().resting.push_back(*mod);
         if (!lies) return;
         std::string successor;
         if (next != past_.predecessors.end()) {
             const std::size_t i = next - past_.predecessors.begin();
             if (files_[i].state == State::failed) {
-                record().files.emplace(path, file);
+                keep(path, file);
                 record().mods.push_back(*mod);
                 return;
             }

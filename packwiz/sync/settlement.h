@@ -5,6 +5,7 @@
 #include "packwiz/sync/install.h"
 
 #include <cstdint>
+#include <optional>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -21,10 +22,11 @@ struct PlannedFile {
         left,     // the player's world, which is no longer looked at
     };
     State state = State::missing;
-    std::string location = {};   // of a current one
-    std::string digest = {};     // of one that has just arrived
-    std::string installed = {};  // a strong one of what will be there, where it is known
-    bool players = false;        // a current one that stays as the player has it
+    std::string location = {};            // of a current one
+    std::string digest = {};              // of one that has just arrived
+    std::string installed = {};           // a strong one of what will be there, where it is known
+    bool players = false;                 // a current one that stays as the player has it
+    std::optional<Missing> missing = {};  // why it has failed
 };
 
 std::string installed_digest(const Planned&, const base::fs::path&);  // a strong one of a file that is as planned

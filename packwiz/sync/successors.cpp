@@ -1,5 +1,6 @@
 #include "packwiz/sync/successors.h"
 
+#include "packwiz/format/address.h"
 #include "packwiz/format/name_without_version.h"
 
 #include <algorithm>
@@ -136,6 +137,10 @@ std::vector<const ManagedMod*> predecessors(std::span<const ManagedMod* const> n
     matching.match_strangers_by([](const Candidate& c) { return Signs{c.mod->category + '/' + c.mod->name}; });
     matching.match_strangers_by([](const Candidate& c) {
         const std::string name = name_without_version(c.mod->filename);
+        return name.empty() ? Signs() : Signs{c.mod->category + '/' + name};
+    });
+    matching.match_strangers_by([](const Candidate& c) {  // some tools call metafiles after the version
+        const std::string name = name_without_version(last_name(c.mod->metafile.value_or("")));
         return name.empty() ? Signs() : Signs{c.mod->category + '/' + name};
     });
     if (!ids_of || matching.is_done()) return matching.take();

@@ -9,7 +9,7 @@
 #include "packwiz/sync/fetch.h"
 #include "packwiz/sync/install.h"
 #include "packwiz/sync/installer.h"
-#include "packwiz/sync/late_files.h"
+#include "packwiz/sync/missing.h"
 #include "packwiz/sync/pack_files.h"
 #include "packwiz/sync/parts.h"
 #include "packwiz/unsup/signing.h"
@@ -56,7 +56,8 @@ struct Fetched {
 // A metafile that was fetched, beside its entry of the index.
 struct Listed {
     model::MetaFile file;
-    bool is_right = true;  // has the digest that the index names
+    bool is_right = true;            // has the digest that the index names
+    std::optional<Missing> missing;  // then there is only its name
 };
 
 std::optional<std::string> url_of(const model::MetaFile& file) {
@@ -88,7 +89,7 @@ public:
         pack_ = model::read_pack(pack_text);
         report(SyncProgress::fetching, "Fetching index.toml");
         const std::string url = join_url(base_, pack_.index.file);
-        const std::string index_text = url == index_url ? texts[1].get() : installer_.get(url, stop_);
+        const std::string index_text = url == index_url ? texts[1].get() : try_to_get(url).get();
         if (must_be_signed()) verify(pack_text, index_text, texts[3].get());
         record_.index_hash = hex_digest("sha256", index_text);
         if (options_.unsup) flavors_text_ = texts[2].if_present();
@@ -96,35 +97,36 @@ public:
         index_ = model::read_index(index_text);
         record_.set_versions(pack_.versions);
         const bool has_its_index = is_as_named(index_text, pack_.index.hash, pack_.index.hash_format);
-        if (!force && is_up_to_date(old) && (has_its_index || old.versions() == record_.versions())) {
+        if (!force && old.complete && is_as_installed(old) && (has_its_index || old.versions() == record_.versions())) {
             // Older records do not name every loader, and a pack may change its loader alone.
             Manifest current = old;
             current.set_versions(pack_.versions);
             if (current != old) current.save(place_.record);
             std::error_code ignored;
-            fs::remove(place_.late_files(), ignored);
+            fs::remove(place_.stopped(), ignored);
             if (options_.on_installed) options_.on_installed(old, current);
             report(SyncProgress::finished, "Modpack up to date");
             return {std::move(current), std::move(pack_)};
         }
 
-        fetch_metafiles();
         record_.pack_version = pack_.version;
+        if (!has_its_index && index_.files.empty()) throw NetworkError("the pack's index has not arrived", "busy");
+        if (options_.is_awaited && still_lacks_the_same(old))
+            throw NetworkError("what the pack lacks cannot be had yet", "busy");
+        fetch_metafiles();
         record_.shared_copy = options_.shared_copy;
         record_.complete = std::ranges::all_of(metafiles_, [](const auto& entry) { return entry.second.is_right; });
-        check_documents(old, url, has_its_index);
         const std::vector<Planned> plan = make_plan(old);
-        do_without_missing(plan, old);
-
         const Installation to{
             .place = place_,
             .workers = installer_.workers,
+            .curseforge_key = installer_.curseforge_key,
             .force = force,
             .replace_players = options_.replace_preserved,
+            .goes_on = options_.goes_on,
+            .doubt = has_its_index ? "" : doubt_of_documents(old),
             .fetch = [this](const Planned& planned, const fs::path& target,
                             const std::stop_token& stop) { return fetch(planned, target, stop); },
-            // A network that wants a sign-in first answers, but with a page of its own.
-            .source_answers = [&] { return try_to_get(options_.pack_url).text == pack_text; },
             .on_installed = options_.on_installed,
         };
         return {install(to, plan, old, std::move(record_), on_progress_, stop_), std::move(pack_)};
@@ -136,22 +138,32 @@ private:
     }
 
     Fetched try_to_get(const std::string& url, bool may_be_missing = false) const {
+        const Patience patience =
+            options_.is_awaited ? Patience{1, players_patience} : Patience{may_be_missing ? 3 : 1};
         try {
-            if (may_be_missing) return {fetch_text_if_present(url, stop_), nullptr};
-            return {installer_.get(url, stop_), nullptr};
+            if (may_be_missing) return {fetch_text_if_present(url, patience, stop_), nullptr};
+            return {fetch_text(url, patience, stop_), nullptr};
         } catch (...) { return {{}, std::current_exception()}; }
     }
 
     bool must_be_signed() const { return options_.unsup && !base::trim(options_.public_key.value_or("")).empty(); }
 
-    bool is_up_to_date(const Manifest& old) const {
+    bool is_as_installed(const Manifest& old) const {
         const auto& chosen = options_.optional.metafiles;
         const bool same_parts = options_.unsup || !chosen || same_texts(*chosen, old.wanted_parts());
         const bool same_flavors =
             !options_.unsup || options_.flavors.empty() || same_texts(options_.flavors, old.flavors);
-        return old.complete && !old.pack_version.empty() && old.pack_version == pack_.version && is_same_index(old) &&
+        return !old.pack_version.empty() && old.pack_version == pack_.version && is_same_index(old) &&
                old.flavors_hash == record_.flavors_hash && same_parts && same_flavors &&
                has_all_mods(ContentFolder(place_.game_folder, stop_), old, UserContent::load(place_.user_content()));
+    }
+
+    // Whether the last attempt at this very version left out what cannot be had yet either.
+    bool still_lacks_the_same(const Manifest& old) const {
+        const Stopped stopped = Stopped::load(place_);
+        const bool has_stopped = stopped.index_hash == record_.index_hash && stopped.version == pack_.version;
+        if (!has_stopped && !is_as_installed(old)) return false;
+        return !may_be_back(has_stopped ? stopped.failures : old.failures, installer_.curseforge_key, stop_);
     }
 
     // Without digests the files may have changed all the same.
@@ -179,55 +191,43 @@ private:
         auto files =
             parallel_run(entries, installer_.workers, stop_,
                          [this](const model::IndexFile* entry, const std::stop_token&) { return read(*entry); });
-        for (std::size_t i = 0; i < entries.size(); ++i)
-            if (files[i]) metafiles_.emplace(entries[i]->file, *std::move(files[i]));
-            else missing_.insert(entries[i]->file);
-        std::erase_if(index_.files, [&](const auto& entry) { return entry.metafile && missing_.contains(entry.file); });
-    }
-
-    void do_without_missing(const std::vector<Planned>& plan, const Manifest& old) {
-        if (missing_.empty()) return;
-        record_.complete = false;
-        std::vector<Signs> signs;
-        for (const std::string& path : missing_) signs.push_back(signs_of(ManagedMod{.metafile = path}));
-        Likeness likeness(std::move(signs));  // authors' tools may call metafiles otherwise in every version
-        for (std::size_t i = 0; i < old.mods.size(); ++i)
-            if (!metafiles_.contains(old.mods[i].metafile.value_or(""))) likeness.add(i, signs_of(old.mods[i]));
-        std::vector<const ManagedMod*> installed;
-        auto match = likeness.matches.begin();
-        for (const std::string& path : missing_) {
-            const ManagedMod* const mod = match->score > 0 ? &old.mods[match->other] : nullptr;
-            ++match;
-            if (mod && !std::ranges::count(installed, mod)) installed.push_back(mod);
-            if (mod && std::ranges::count(old.optional, mod->metafile)) record_.optional.push_back(path);
-            record_.failed.push_back(path);
-            record_.failures.push_back({path, "the pack lists it, but does not have it"});
-        }
-        keep_installed(installed, plan, old, place_, record_, stop_);
+        for (std::size_t i = 0; i < entries.size(); ++i) metafiles_.emplace(entries[i]->file, std::move(files[i]));
     }
 
     // Hosts that cache for minutes may still have an old metafile beside a new index. It is installed when nobody
     // signed the pack, but the next synchronisation looks again.
-    std::optional<Listed> read(const model::IndexFile& entry) {
-        const auto text = metafile_texts_.fetch(join_url(base_, entry.file), stop_);
-        if (!text && must_be_signed()) throw Error("the signed pack lacks " + entry.file);
-        if (!text) return std::nullopt;
-        const std::string& format = index_.hash_format_of(entry);
-        const std::string digest = hex_digest(format, *text);
-        if (must_be_signed() && !same_digest(entry.hash, digest)) throw HashMismatch(entry.file, entry.hash, digest);
-        return Listed{model::read_metafile(*text, entry.file), is_as_named(*text, entry.hash, format)};
+    Listed read(const model::IndexFile& entry) {
+        const auto missing = [&](Missing why) {
+            const std::string name(last_name(entry.file));
+            return Listed{{.name = name.substr(0, name.find(".pw.toml")), .filename = name}, true, std::move(why)};
+        };
+        std::optional<std::string> text;
+        try {
+            text = metafile_texts_.fetch(join_url(base_, entry.file), stop_);
+            if (!text && must_be_signed()) throw Error("the signed pack lacks " + entry.file);
+            if (!text) return missing(Missing("the pack lists it, but does not have it"));
+            check_is_no_page(*text);
+            const std::string& format = index_.hash_format_of(entry);
+            const std::string digest = hex_digest(format, *text);
+            if (must_be_signed() && !same_digest(entry.hash, digest))
+                throw HashMismatch(entry.file, entry.hash, digest);
+            return {model::read_metafile(*text, entry.file), is_as_named(*text, entry.hash, format), {}};
+        } catch (const NetworkError& error) {
+            if (must_be_signed()) throw;
+            return missing(Missing(error));
+        } catch (const TomlError& error) {
+            if (must_be_signed()) throw;
+            return missing(Missing(error));
+        }
     }
 
-    // Hosts cache each document for some minutes: the game of one version would meet the mods of another. And an empty
-    // answer reads as an index that lists nothing. What stays so for a day is as its author left it.
-    void check_documents(const Manifest& old, const std::string& index_url, bool has_its_index) const {
-        const std::string reason = "the pack's server still has files of another version";
-        if (!has_its_index && index_.files.empty()) throw NetworkError(reason, "busy");
-        const bool has_its_mods = record_.complete || old.minecraft_version == record_.minecraft_version;
-        const bool moves_on = old.index_hash != record_.index_hash || old.versions() != record_.versions();
-        if ((has_its_index && has_its_mods) || !old.is_playable() || !moves_on) return;
-        if (!has_waited_long(place_.late_files(), {{index_url, {pack_.index.file, reason}}}, true))
-            throw NetworkError(reason, "busy");
+    // Hosts cache each document for some minutes: the game of one version would meet the mods of another. What merely
+    // has another digest than the pack names is as its author left it.
+    std::string doubt_of_documents(const Manifest& old) const {
+        const bool names_installed_index = same_digest(pack_.index.hash, old.index_hash);
+        const bool is_mixed =
+            old.index_hash == record_.index_hash ? old.versions() != record_.versions() : names_installed_index;
+        return old.is_playable() && is_mixed ? "the pack's server still has files of another version" : "";
     }
 
     unsup::Resolution resolve_flavors() const {
@@ -289,15 +289,16 @@ private:
     }
 
     std::optional<Planned> plan_metafile(const std::string& entry) const {
-        const model::MetaFile& file = metafiles_.at(entry).file;
-        const auto url = url_of(file);
+        const auto& [file, is_right, missing] = metafiles_.at(entry);
+        const auto url = missing ? join_url(base_, entry) : url_of(file);
         if (!url) return std::nullopt;
         ManagedMod content = content_of(file, entry);
         return Planned{.path = content.path,
                        .url = *url,
                        .hash = file.download.hash,
                        .hash_format = file.download.hash_format,
-                       .content = std::move(content)};
+                       .content = std::move(content),
+                       .missing = missing};
     }
 
     // Settings without a digest are fetched each time. Mods are large: a new version of the pack or its index has to
@@ -338,7 +339,6 @@ private:
     std::optional<std::string> flavors_text_;  // "unsup.toml"
     MetafileTexts metafile_texts_;
     std::map<std::string, Listed> metafiles_;  // by their paths in the index
-    std::set<std::string> missing_;            // metafiles that the pack lists, but does not have
     Manifest record_;                          // the new one
 };
 

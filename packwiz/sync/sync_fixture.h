@@ -5,6 +5,7 @@
 #include "testing/packwiz_pack.h"
 
 #include <map>
+#include <memory>
 
 namespace packwiz {
 
@@ -36,6 +37,14 @@ struct SyncFixture {
             .sync(
                 options, force, [&](const SyncProgress& p) { reports.push_back(p); }, stop)
             .manifest;
+    }
+
+    // After one that has stopped.
+    Manifest go_on() {
+        const SyncOptions usual = options;
+        options.goes_on = true;
+        const std::shared_ptr<void> later(nullptr, [&](void*) { options = usual; });
+        return sync();
     }
 
     std::vector<std::string> messages() const {

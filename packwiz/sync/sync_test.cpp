@@ -90,9 +90,10 @@ TEST_CASE_FIXTURE(SyncFixture, "what cannot be fetched is on record, and the nex
     server.serve("/jars/doors.jar", {.body = testing::make_zip({{"other", "Doors"}})});
     const Manifest manifest = sync();
     CHECK(!manifest.complete);
-    CHECK(manifest.failures == std::vector<FileFailure>{{"mods/doors.jar", "hash mismatch"},
-                                                        {"mods/lamps-2.jar", "GET " + server.url("/jars/lamps-2.jar") +
-                                                                                 " -> 404 Not Found"}});
+    const std::string lamps = server.url("/jars/lamps-2.jar"), doors = server.url("/jars/doors.jar");
+    CHECK(manifest.failures ==
+          std::vector<FileFailure>{{"mods/doors.jar", "hash mismatch", doors},
+                                   {"mods/lamps-2.jar", "GET " + lamps + " -> 404 Not Found", lamps}});
     CHECK(server.requests("/jars/doors.jar").size() == 1);
     CHECK(server.requests("/jars/lamps-2.jar").size() == 3);
     CHECK(reports.back().message == "Modpack ready — 2 file(s) could not be downloaded");

@@ -43,11 +43,20 @@ json::Fields ArrivingWorld::json_fields() {
     return {"ArrivingWorld", fields};
 }
 
+json::Fields Switch::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&Switch::path>("path"),
+        json::required<&Switch::on>("on"),
+    };
+    return {"Switch", fields};
+}
+
 json::Fields Transaction::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&Transaction::before>("before"),     json::required<&Transaction::after>("after"),
         json::required<&Transaction::arriving>("arriving"), json::required<&Transaction::leaving>("leaving"),
         json::required<&Transaction::worlds>("worlds"),     json::required<&Transaction::disowned>("disowned"),
+        json::sparse<&Transaction::switched>("switched"),
     };
     return {"Transaction", fields};
 }
@@ -111,6 +120,7 @@ public:
     void prepare(Transaction& all) {
         for (const Departure& departure : all.leaving) goal_of(departure.location);
         for (const Arrival& arrival : all.arriving) goal_of(arrival.location);
+        for (const Switch& file : all.switched) goal_of(file.path);
         try {
             for (Arrival& arrival : all.arriving)
                 if (const Goal& goal = goal_of(arrival.location); goal.is_elsewhere) bring_near(arrival, goal.folder);
@@ -198,6 +208,13 @@ public:
             if (refused_.contains(departure.successor)) keep(departure.path);
             else if (!is_in_the_way(departure.location)) remove(departure);
         }
+        for (const auto& [path, on] : all_.switched) {
+            const bool is_on = content_.has_file(path);
+            if (on && !is_on) content_.switch_on(path);
+            if (on || !is_on) continue;
+            if (content_.has_file(when_off(path))) content_.step_aside(when_off(path), arriving_);  // the player's
+            content_.switch_off(path);
+        }
         for (const ArrivingWorld& world : all_.worlds) try_for(world.folder, [&] { bring(world); });
         if (!all_.disowned.empty()) disown(place_.user_content(), {all_.disowned.begin(), all_.disowned.end()});
 
@@ -205,6 +222,7 @@ public:
         all_.after.save(place_.record);
         if (on_installed) on_installed(all_.before, all_.after);
         std::error_code ignored;
+        fs::remove(place_.stopped(), ignored);
         fs::remove(journal_of(place_), ignored);  // before the files that it names
         fs::remove_all(place_.staging(), ignored);
         for (const fs::path& folder : near_) fs::remove_all(folder, ignored);

@@ -21,7 +21,7 @@ struct InstallPlace {
 
     base::fs::path user_content() const { return record.parent_path() / "user_content.json"; }
     base::fs::path staging() const { return record.parent_path() / "installing"; }  // for what is not in place yet
-    base::fs::path late_files() const { return record.parent_path() / "late_files.json"; }
+    base::fs::path stopped() const { return record.parent_path() / "stopped.json"; }
 };
 
 // Brings whatever else depends on the installed versions up to date. Called before the installation counts as finished,
@@ -53,10 +53,19 @@ struct ArrivingWorld {
     static json::Fields json_fields();
 };
 
+// Of a file that stays.
+struct Switch {
+    std::string path;
+    bool on = false;
+
+    static json::Fields json_fields();
+};
+
 struct Transaction {
     Manifest before, after;
     std::vector<Arrival> arriving;
     std::vector<Departure> leaving;
+    std::vector<Switch> switched;
     std::vector<ArrivingWorld> worlds;
     std::vector<std::string> disowned;  // paths in the record of the player's content that are the pack's from now on
 

@@ -78,7 +78,7 @@ TEST_CASE_FIXTURE(SyncFixture, "files are checked by every digest that can be, a
         bool is_signed;
         std::size_t failed;
     } cases[] = {
-        {"md5", md5, "lamps", true, 0},       {"md5", md5, other, false, 1}, {"murmur2", "123", "lamps", false, 0},
+        {"md5", md5, "lamps", true, 0},       {"md5", md5, other, false, 1}, {"murmur2", "123", other, false, 0},
         {"murmur2", "123", "lamps", true, 1}, {"", "", "lamps", true, 1},
     };
     for (const auto& c : cases) {
@@ -165,7 +165,8 @@ TEST_CASE_FIXTURE(SyncFixture, "only a local pack may name local files, and only
             "name = 'n'\nfilename = '" + name + ".jar'\n[download]\nurl = '" + url + "'\n";
     pack.files["config/odd name%20 é.toml"] = "odd";
     pack.publish("1");
-    CHECK(sync().failed.size() == std::size(addresses));
+    CHECK_THROWS_AS(sync(), NetworkError);
+    CHECK(go_on().failed.size() == std::size(addresses));
 
     std::vector<std::string> documents = {"pack.toml", "index.toml", "config/odd name%20 é.toml"};
     for (const auto& [path, text] : pack.metafiles) documents.push_back(path);

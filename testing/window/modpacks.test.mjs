@@ -256,11 +256,12 @@ test('an update whose mods break off over https leaves the version that is insta
   assert.notDeepEqual(mods(), before)
 })
 
-/** Serves these texts, by their paths. */
+/** Serves these texts, by their paths; a number is the status of a refusal. */
 async function serve(t, texts) {
   const server = http.createServer(({ url }, reply) => {
-    reply.statusCode = url in texts ? 200 : 404
-    reply.end(texts[url])
+    const text = texts[url] ?? 404
+    reply.statusCode = typeof text === 'number' ? text : 200
+    reply.end(typeof text === 'number' ? '' : text)
   })
   server.listen(0, '127.0.0.1')
   await once(server, 'listening')
@@ -346,6 +347,28 @@ test('PLAY says why a pack cannot ask for its flavours, and asks once it can', a
   await app.use('Install & play')
   await app.waitFor('main button', 'Game running')
   assert.deepEqual(fs.readdirSync(path.join(await gameFolder(app, 'Harbour'), 'mods')), ['small-map.jar'])
+})
+
+test('the player reads what a server refuses, tries again, and goes on without it', async (t) => {
+  const texts = { '/big.jar': 'big', '/small.jar': 403 }
+  const address = await serve(t, texts)
+  Object.assign(texts, packwizPack('/pack', address))
+  const { app } = await startPlaying(t)
+  await app.call('create_packwiz_instance', { name: 'Harbour', url: `${address}/pack/pack.toml` })
+  await app.reload()
+  await app.click('nav button', 'Instances')
+  await app.click('article, li', 'Harbour')
+  for (const button of ['INSTALL', 'Try again']) {
+    await app.use(button)
+    await app.waitFor('[role=alert]', 'Some files could not be downloaded')
+    await app.waitFor('main li', '403 Forbidden: small-map.jar')
+    await app.click('[role=alert] button:last-child')
+  }
+  await app.screenshot('modpacks-13-refused.png')
+  await app.use('Go on without them')
+  await app.waitFor('main', "1 file couldn't be downloaded.")
+  await play(app, 'PLAY')
+  assert.deepEqual(fs.readdirSync(path.join(await gameFolder(app, 'Harbour'), 'mods')), ['big-map.jar'])
 })
 
 test('an instance of another launcher becomes one here', async (t) => {

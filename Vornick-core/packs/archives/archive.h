@@ -59,7 +59,7 @@ struct PackContents {
     packwiz::model::Versions versions;  // of the game and its loader
 
     std::vector<WantedFile> files;
-    std::vector<packwiz::ManagedMod> unavailable;  // what the provider does not know, as far as the index tells
+    std::vector<packwiz::ManagedMod> unavailable;  // what the provider does not know: its path only names it
     bool guesses_folders = false;                  // the provider did not tell what some files are: try again
     std::vector<std::string> optional;             // ids of the chosen parts
     std::vector<packwiz::PartAnswer> choices;      // as the record has them

@@ -168,7 +168,10 @@ PackContents read_curseforge_pack(const PackArchive& archive, packwiz::Provider&
         const auto& version = known.versions[i];
         const std::string folder = folder_for(known.projects[i], version);
         if (!version || !base::is_plain_name(version->filename)) {
-            pack.unavailable.push_back(content_of(files[i], folder, ""));
+            packwiz::ManagedMod mod = content_of(files[i], folder, "");
+            mod.name = name_for(files[i], known.projects[i], version);
+            mod.path = fmt::format("curseforge:{}:{}", files[i].project_id, files[i].file_id);
+            pack.unavailable.push_back(std::move(mod));
             continue;
         }
         pack.guesses_folders |= !known.projects[i] && !version->filename.ends_with(".jar");

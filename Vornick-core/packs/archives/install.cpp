@@ -52,7 +52,7 @@ public:
         OverrideFiles overrides(what_.file, pack.overrides, stop_);
 
         Manifest record{.pack_version = what_.version,
-                        .complete = pack.unavailable.empty() && !pack.guesses_folders,
+                        .complete = !pack.guesses_folders,
                         .optional = std::move(pack.optional),
                         .choices = std::move(pack.choices)};
         record.set_versions(pack.versions);
@@ -62,13 +62,18 @@ public:
                                        [](const Planned& file) { return packwiz::top_dir(file.path) == "lib"; });
         });
         std::vector<Planned> downloads = plan_downloads(std::move(pack.files), overrides, record);
-        const std::vector<Planned> plan = mixed(std::move(downloads), overrides.plan());
-        keep_unavailable(pack.unavailable, plan, record);
-
+        std::vector<Planned> plan = mixed(std::move(downloads), overrides.plan());
+        for (const packwiz::ManagedMod& mod : pack.unavailable)
+            plan.push_back(
+                {.path = mod.path,
+                 .content = mod,
+                 .missing = packwiz::Missing("no download available (author disabled third-party downloads)")});
         const packwiz::Installation to{
             .place = place_,
             .workers = installer_.workers,
+            .curseforge_key = installer_.curseforge_key,
             .check_mods = true,
+            .goes_on = what_.goes_on,
             .fetch =
                 [&](const Planned& planned, const fs::path& target, const std::stop_token& stop) {
                     const auto wanted = files_.find(planned.path);
@@ -76,7 +81,6 @@ public:
                     return wanted->second.manual_only ? take_manual_file(planned, target)
                                                       : downloads_.take(wanted->second, target);
                 },
-            .source_answers = [&] { return is_reachable(what_.source, stop_); },
             .on_installed = on_installed_,
         };
         packwiz::install(to, plan, old_, std::move(record), on_progress, stop_);
@@ -93,12 +97,6 @@ private:
         return choice;
     }
 
-    static void fail(Manifest& record, const std::string& path, const std::string& reason) {
-        record.complete = false;
-        record.failed.push_back(path);
-        record.failures.push_back({path, reason});
-    }
-
     // Of two files with one path the last counts, and the archive's own before both.
     std::vector<Planned> plan_downloads(std::vector<WantedFile> files, const OverrideFiles& overrides,
                                         Manifest& record) {
@@ -106,7 +104,9 @@ private:
         for (WantedFile& file : files) {
             const std::string path = file.planned.path;
             if (!packwiz::ContentFolder::accepts(path)) {
-                fail(record, path, "unsafe path in modpack index");
+                record.complete = false;
+                record.failed.push_back(path);
+                record.failures.push_back({path, "unsafe path in modpack index"});
                 continue;
             }
             if (overrides.contains(path)) continue;
@@ -127,21 +127,6 @@ private:
         const bool same = planned.content && mod != old_.mods.end() && file != old_.files.end() &&
                           mod->curseforge_file && mod->curseforge_file == planned.content->curseforge_file;
         return same ? file->second.hash : "";
-    }
-
-    // The provider does not know these files (any more). Their last versions stay.
-    void keep_unavailable(const std::vector<packwiz::ManagedMod>& unavailable, const std::vector<Planned>& plan,
-                          Manifest& record) const {
-        std::vector<const packwiz::ManagedMod*> installed;
-        for (const packwiz::ManagedMod& one : unavailable) {
-            fail(record,
-                 "curseforge:" + std::to_string(one.curseforge_id.value_or(0)) + ":" +
-                     std::to_string(one.curseforge_file.value_or(0)),
-                 "no download available (author disabled third-party downloads)");
-            const auto mod = std::ranges::find(old_.mods, one.curseforge_id, &packwiz::ManagedMod::curseforge_id);
-            if (mod != old_.mods.end()) installed.push_back(&*mod);
-        }
-        packwiz::keep_installed(installed, plan, old_, place_, record, stop_);
     }
 
     http::IncomingFile::Finished take_manual_file(const Planned& planned, const fs::path& target) const {
@@ -167,7 +152,7 @@ private:
 
 bool is_reachable(packwiz::Source provider, const std::stop_token& stop) {
     http::Request request = packwiz::request(base::service(provider.name()));
-    request.connect_limit = std::chrono::seconds(10);  // somebody waits to play
+    request.total_limit = packwiz::players_patience;
     try {
         http::send(request, stop);
         return true;

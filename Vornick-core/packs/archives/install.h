@@ -20,6 +20,7 @@ struct ArchiveToInstall {
     std::string version;                                    // as the record of the installation shall name it
     std::optional<std::vector<std::string>> optional = {};  // ids of the chosen parts; none: never asked
     ManualFiles manual_files = {};
+    bool goes_on = false;  // see packwiz::Installation
 };
 
 // Whether the provider answers at all, whatever it says. Asks once.

@@ -10,6 +10,7 @@
 #include "base/stop_scope.h"
 #include "base/text.h"
 #include "packwiz/providers/fetch.h"
+#include "packwiz/sync/missing.h"
 
 #include <chrono>
 #include <future>
@@ -123,8 +124,10 @@ Instance install_new(Launcher& launcher, Instance instance, ArchiveToInstall arc
         instance = launcher.instances.get(instance.id);
         remove_archive(launcher, instance, archive.file);
         return instance;
-    } catch (const PackUnreachable&) { throw; } catch (...) {
-        if (!quitting.stop_requested()) launcher.instances.undo(instance.id);
+    } catch (const std::exception& error) {
+        const bool is_for_now = dynamic_cast<const PackUnreachable*>(&error) || base::error_code(error) == "disk-full";
+        const bool can_go_on = !instance.installing && (is_for_now || quitting.stop_requested());
+        if (!can_go_on) launcher.instances.undo(instance.id);
         throw;
     }
 }
@@ -234,16 +237,19 @@ Instance install_modpack_file(Launcher& launcher, const fs::path& file, packwiz:
 
 void update_modpack(Launcher& launcher, const std::string& instance_id, const std::optional<std::string>& version_id,
                     const ManualFiles& manual_files, const packwiz::OnSyncProgress& on_progress,
-                    const std::stop_token& stop) {
+                    const std::stop_token& stop, bool goes_on) {
     const auto present = provider_pack_of(launcher.instances.get(instance_id));
     if (version_id && present && *version_id != present->version_id && !knows_its_files(launcher, instance_id)) try {
             update_modpack(launcher, instance_id, {}, manual_files, on_progress, stop);
         } catch (const VersionGone&) {}  // what is there counts as the player's, then
 
     const Instance instance = launcher.instances.get(instance_id);
-    ArchiveToInstall archive{.optional = instance.optional_mods, .manual_files = manual_files};
+    const packwiz::InstallPlace place = install_place(launcher.paths, instance_id);
+    ArchiveToInstall archive{.optional = instance.optional_mods, .manual_files = manual_files, .goes_on = goes_on};
     if (std::optional<PackVersion> pack = provider_pack_of(instance)) {
         if (version_id) pack->version_id = *version_id;
+        std::error_code ignored;  // who asks for another version no longer waits for the last one
+        if (version_id && *version_id != packwiz::Stopped::load(place).version) fs::remove(place.stopped(), ignored);
         archive.file = fetch_archive(launcher, *pack, "Downloading modpack", on_progress, stop);
         archive.source = pack->source;
         archive.version = pack->version_id;

@@ -35,9 +35,9 @@ struct PackChoices {
     ManualFiles manual_files;
 };
 
-// `on_created` gets the new instance before its content comes. When that fails, the instance is undone. It stays after
-// PackUnreachable, and with all that has arrived when the launcher is `quitting`: then update_modpack() goes on, as it
-// does when parts of the pack were gone.
+// `on_created` gets the new instance before its content comes. When that fails, the instance is undone. It stays, with
+// all that has arrived, after PackUnreachable, on a full disk, and when the launcher is `quitting`: then
+// update_modpack() goes on, as it does when parts of the pack were gone.
 using OnCreated = std::function<void(const Instance&)>;
 Instance install_modpack(Launcher&, const PackVersion&, const PackChoices&, const OnCreated&,
                          const packwiz::OnSyncProgress&, const std::stop_token&, const std::stop_token& quitting = {});
@@ -48,6 +48,6 @@ Instance install_modpack_file(Launcher&, const fs::path&, packwiz::Source, const
 // Brings an instance to a version of its pack, the present one without `version_id`, and mends what is missing or
 // damaged. A pack that came as a file has one version; it can be finished as long as its archive is kept.
 void update_modpack(Launcher&, const std::string& instance_id, const std::optional<std::string>& version_id,
-                    const ManualFiles&, const packwiz::OnSyncProgress&, const std::stop_token&);
+                    const ManualFiles&, const packwiz::OnSyncProgress&, const std::stop_token&, bool goes_on = false);
 
 }  // namespace Vornick_core

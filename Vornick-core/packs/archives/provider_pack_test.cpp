@@ -319,7 +319,7 @@ TEST_CASE_FIXTURE(Packs, "what only servers may leave out is wanted, unless the 
     const auto entry = [&](const std::string& name, const std::string& client, const std::string& server_side) {
         const PublishedFile file = publish("modrinth", name);
         return R"({"path":")" + file.path + R"(","env":{"client":")" + client + R"(","server":")" + server_side +
-               R"("},"downloads":[")" + file.url + R"("]})";
+               R"("},"hashes":{"sha512":")" + file.sha512 + R"("},"downloads":[")" + file.url + R"("]})";
     };
     const std::string index = R"({"name":"Valley","dependencies":{"minecraft":"1.20.1"},"files":[)" +
                               entry("lamps.jar", "required", "optional") + "," +

@@ -81,7 +81,7 @@ Flavors read_flavors(const packwiz::Installer& installer, const std::string& url
     return with_modpack_errors([&] {
         const std::string folder = packwiz::base_url(url);
         const packwiz::model::Pack pack = installer.fetch_pack(url, stop);
-        const auto text = packwiz::fetch_text_if_present(folder + "unsup.toml", stop);
+        const auto text = packwiz::fetch_text_if_present(folder + "unsup.toml", {.attempts = 3}, stop);
         const auto document = text ? packwiz::unsup::read_unsup_toml(*text) : packwiz::unsup::UnsupToml();
         const auto [paths, files] = read_metafiles(installer, folder, pack, stop);
         std::vector<packwiz::unsup::MetafileRef> references;

@@ -6,7 +6,7 @@ import { moveToTrash } from '../parts/moveToTrash'
 import { activeAccount, useAccounts } from '../state/accounts'
 import { deleteInstance, patchInstance, refreshModStatus, useInstances } from '../state/instances'
 import { cancelOperation, isInUse, stopGame, useOperations } from '../state/operations'
-import { followsSource, setPackLocked, workOnPack } from '../state/packs'
+import { followsSource, goOnWithout, setPackLocked, workOnPack } from '../state/packs'
 import { changeFolders, patchSettings, receiveSettings, useSettings } from '../state/settings'
 import { usePendingChanges } from '../state/shares'
 import { openInstanceSettings, showError, showView, useUi } from '../state/ui'
@@ -98,7 +98,10 @@ export function PlayPage() {
       sharePending={pending.value ?? false}
       onShare={() => openSharing(id)}
       onUpdatePack={versionId => openPackUpdate(instance, versionId)}
-      onRetryPack={() => (followsSource(instance) ? void workOnPack(id, 'sync_modpack').catch(showError) : openPackUpdate(instance, null))}
+      onRetryPack={() =>
+        followsSource(instance) ? void workOnPack(id, 'sync_modpack').catch(showError) : openPackUpdate(instance, modStatus?.stopped?.version ?? null)
+      }
+      onGoOnWithout={() => void goOnWithout(id).catch(showError)}
     />
   )
 }

@@ -56,6 +56,11 @@ export interface PackBranch {
   name: string
   pack_url: string
 }
+interface FileFailure {
+  path: string
+  reason: string
+}
+
 export interface ModpackStatus {
   name: string
   installed_version: string | null
@@ -65,7 +70,9 @@ export interface ModpackStatus {
   /** Can be played as it is, though files may be missing. */
   playable: boolean
   failed: string[]
-  failures: { path: string; reason: string }[]
+  failures: FileFailure[]
+  /** An installation that waits for what the player decides. */
+  stopped: { version: string; failures: FileFailure[]; can_go_on: boolean } | null
   minecraft_version: string | null
   neoforge_version: string | null
 }

@@ -3,15 +3,16 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { useNewerVersion } from '../../parts/pack-source/usePackVersion'
 import { pushToast } from '../../state/toasts'
 import { Button } from '../../ui/Button'
+import type { ModpackStatus } from '../../native/records'
 import type { PlayViewProps } from './props'
-import { failureSummary, hasUpdate } from './packState'
+import { hasUpdate, missingFiles } from './packState'
 
 /** Says above the big button what it is about to do to the pack, and what is missing of it. */
-export function PackNotice({ instance, packStatus: status, busy, running, onUpdatePack, onRetryPack }: PlayViewProps) {
+export function PackNotice({ instance, packStatus: status, busy, running, onUpdatePack, onRetryPack, onGoOnWithout }: PlayViewProps) {
   const t = useTranslate()
   const newer = useNewerVersion(instance, status)
   if (!status || busy || running) return null
-  const { installed_version, latest_version, failed } = status
+  const { installed_version, latest_version } = status
   const locked = instance.modpack_locked
   const update =
     !locked ? t('play.updateLockHint')
@@ -34,22 +35,56 @@ export function PackNotice({ instance, packStatus: status, busy, running, onUpda
           </Button>
         </p>
       )}
-      {failed.length > 0 && (
-        <p className="relative -my-1 flex items-center gap-2">
-          <button
-            type="button"
-            title={t('play.filesFailedDetails')}
-            onClick={() => pushToast(failureSummary(status, t), 'error')}
-            className="flex items-center gap-2 text-left text-warn hover:underline"
-          >
-            <TriangleAlert className="size-4 shrink-0" />
-            {t('play.filesFailed', { count: failed.length })}
-          </button>
-          <Button variant="quiet" size="sm" onClick={onRetryPack}>
-            {t('ui.tryAgain')}
-          </Button>
-        </p>
-      )}
+      <MissingFiles status={status} onRetry={onRetryPack} onGoOn={onGoOnWithout} />
     </>
+  )
+}
+
+interface MissingFilesProps {
+  status: ModpackStatus
+  onRetry: () => void
+  onGoOn: () => void
+}
+
+/** What the pack is played without, or cannot be installed without before the player agrees. */
+function MissingFiles({ status, onRetry, onGoOn }: MissingFilesProps) {
+  const t = useTranslate()
+  const { stopped } = status
+  const missing = missingFiles(status, t)
+  if (missing.length === 0) return null
+  const count = missing.reduce((sum, group) => sum + group.count, 0)
+  const text = t(stopped ? 'play.filesAwaited' : 'play.filesFailed', { count })
+  const details = [text, ...missing.map(({ reason, names, count }) => `• ${count}× ${reason}\n   ${names}`)].join('\n')
+  return (
+    <div className="relative -my-1">
+      <p className="flex items-center gap-2">
+        <button
+          type="button"
+          title={t('play.filesFailedDetails')}
+          onClick={() => pushToast(details, 'error')}
+          className="flex items-center gap-2 text-left text-warn hover:underline"
+        >
+          <TriangleAlert className="size-4 shrink-0" />
+          {text}
+        </button>
+        <Button variant="quiet" size="sm" onClick={onRetry}>
+          {t('ui.tryAgain')}
+        </Button>
+        {stopped?.can_go_on && (
+          <Button variant="quiet" size="sm" onClick={onGoOn}>
+            {t('play.goOnWithout')}
+          </Button>
+        )}
+      </p>
+      {stopped && (
+        <ul className="ml-6 text-xs text-soft">
+          {missing.slice(0, 3).map(({ reason, names }) => (
+            <li key={reason} title={`${names}: ${reason}`} className="truncate">
+              {reason}: {names}
+            </li>
+          ))}
+        </ul>
+      )}
+    </div>
   )
 }

@@ -4,7 +4,7 @@ import { instance, settings } from '../../../dev/fixtures'
 import { stubNative } from '../../../dev/stubNative'
 import { control, enter, press, showPage } from '../../../dev/testPage'
 import type { Instance, ModpackStatus } from '../../native/records'
-import { failureSummary } from './packState'
+import { missingFiles } from './packState'
 import { PlayView } from './PlayView'
 import type { PlayViewProps } from './props'
 import { playTime } from './playTime'
@@ -29,6 +29,7 @@ const actions = {
   onShare: vi.fn(),
   onUpdatePack: vi.fn(),
   onRetryPack: vi.fn(),
+  onGoOnWithout: vi.fn(),
 }
 
 function open(stored: Partial<Instance>, props: Partial<PlayViewProps> = {}) {
@@ -187,6 +188,17 @@ test('what is missing of a pack that came as a file can be tried again', async (
   await open({ pack: { kind: 'none' } }, { packStatus: status({ complete: false, failed: ['mods/a.jar'] }) })
   await press('Try again')
   expect(actions.onRetryPack).toHaveBeenCalled()
+  expect(document.body.textContent).not.toContain('Go on without them') // they already are
+})
+
+test('the player may go on without the files that stopped an update', async () => {
+  const failures = ['a', 'b'].map(name => ({ path: `mods/${name}.jar`, reason: `GET https://files.example/${name}.jar -> 403 Forbidden` }))
+  const show = await open({}, { packStatus: status({ stopped: { version: '2', failures, can_go_on: false } }) })
+  expect(document.body.textContent).toContain('403 Forbidden: a.jar, b.jar')
+  expect(document.body.textContent).not.toContain('Go on without them') // the servers may only be down
+  await show(playView({}, { packStatus: status({ stopped: { version: '2', failures, can_go_on: true } }) }))
+  await press('Go on without them')
+  expect(actions.onGoOnWithout).toHaveBeenCalled()
 })
 
 test('files that are missing are told with their reasons', () => {
@@ -195,6 +207,8 @@ test('files that are missing are told with their reasons', () => {
     { path: 'b.zip', reason: 'too slow' },
     { path: 'mods/c.jar', reason: 'gone' },
   ]
-  const text = failureSummary({ failures, failed: [] }, key => key)
-  expect(text).toBe('play.filesFailed\n• 2× gone\n   a.jar +1\n• 1× too slow\n   b.zip')
+  expect(missingFiles({ failures, failed: [], stopped: null }, key => key)).toEqual([
+    { reason: 'gone', names: 'a.jar, c.jar', count: 2 },
+    { reason: 'too slow', names: 'b.zip', count: 1 },
+  ])
 })

@@ -13,15 +13,18 @@ export function packWork(instance: Instance, status: ModpackStatus | null) {
   return hasUpdate(instance, status) && instance.modpack_locked ? 'update' : null
 }
 
-/** The files that are missing, in one block for each reason. */
-export function failureSummary({ failures, failed }: Pick<ModpackStatus, 'failures' | 'failed'>, t: Translate) {
-  const entries = failures.length > 0 ? failures : failed.map(path => ({ path, reason: t('play.failure.unknown') }))
+const mostNames = 5
+
+/** The files that an installation waits for, else those that are missing, by their reasons. */
+export function missingFiles({ stopped, failures, failed }: Pick<ModpackStatus, 'stopped' | 'failures' | 'failed'>, t: Translate) {
+  const known = stopped?.failures ?? failures
   const byReason = new Map<string, string[]>()
-  for (const { path, reason } of entries)
-    byReason.set(reason, [...(byReason.get(reason) ?? []), path.split('/').at(-1) || path])
-  const blocks = [...byReason].map(([reason, names]) => {
-    const others = names.length > 1 ? ` +${names.length - 1}` : ''
-    return `• ${names.length}× ${reason}\n   ${names[0]}${others}`
+  for (const { path, reason } of known.length > 0 ? known : failed.map(path => ({ path, reason: t('play.failure.unknown') }))) {
+    const answer = reason.replace(/^GET \S+ -> /, '') // each file has an address of its own
+    byReason.set(answer, [...(byReason.get(answer) ?? []), path.split('/').at(-1) || path])
+  }
+  return [...byReason].map(([reason, names]) => {
+    const others = names.length > mostNames ? ` +${names.length - mostNames}` : ''
+    return { reason, names: names.slice(0, mostNames).join(', ') + others, count: names.length }
   })
-  return [t('play.filesFailed', { count: entries.length }), ...blocks].join('\n')
 }

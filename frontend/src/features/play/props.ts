@@ -30,4 +30,6 @@ export interface PlayViewProps {
   onUpdatePack: (versionId: string | null) => void
   /** Fetches what is missing of the pack. */
   onRetryPack: () => void
+  /** Goes on without the files that stopped the pack's update. */
+  onGoOnWithout: () => void
 }

@@ -1,0 +1,163 @@
+#include "packwiz/sync/missing.h"
+
+#include "base/file.h"
+#include "base/record_file.h"
+#include "base/services.h"
+#include "base/text.h"
+#include "packwiz/error.h"
+#include "packwiz/format/address.h"
+#include "packwiz/parallel.h"
+#include "packwiz/request.h"
+#include "packwiz/sync/fetch.h"
+#include "packwiz/sync/successors.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <set>
+#include <utility>
+
+#include <fmt/format.h>
+
+namespace packwiz {
+namespace {
+
+// What of a new version the installed one is played without, whatever it is called there.
+std::set<std::string> played_without(const std::vector<Planned>& plan, const Manifest& old) {
+    std::set<std::string> paths(old.failed.begin(), old.failed.end());
+    std::vector<const ManagedMod*> planned, missing, installed;
+    for (const Planned& file : plan)
+        if (file.content) planned.push_back(&*file.content);
+    for (const ManagedMod& mod : old.mods) (paths.contains(mod.path) ? missing : installed).push_back(&mod);
+    // What stays in the place of a missing mod is none of the installed version's own.
+    const auto kept = predecessors(missing, installed, {});
+    std::erase_if(installed, [&](const ManagedMod* mod) { return std::ranges::count(kept, mod) > 0; });
+    installed.insert(installed.end(), missing.begin(), missing.end());
+    const auto last = predecessors(planned, installed, {});
+    for (std::size_t i = 0; i < planned.size(); ++i)
+        if (last[i] && std::ranges::count(missing, last[i])) paths.insert(planned[i]->path);
+    return paths;
+}
+
+// Not where its server has refused it: that may be for good.
+bool is_out_of_reach(const Missing& missing) {
+    return !missing.is_gone && !missing.code.empty() && missing.code != "download";
+}
+
+bool is_refused_by_curseforge(const std::string& key, const std::stop_token& stop) {
+    http::Request question = request(base::service("curseforge") + "/games", key);
+    question.total_limit = players_patience;
+    try {
+        const int status = http::send(question, stop).status;
+        return status == 401 || status == 403;
+    } catch (const http::Error&) { return false; }
+}
+
+// CurseForge also refuses single files like that, whatever the key.
+void find_out_about_key(std::vector<PlannedFile>& files, const std::string& key, const std::stop_token& stop) {
+    std::optional<bool> lacks_key;
+    for (PlannedFile& file : files) {
+        if (!file.missing || file.missing->code != "curseforge-key") continue;
+        if (!lacks_key) lacks_key = base::trim(key).empty() || is_refused_by_curseforge(key, stop);
+        if (*lacks_key) file.missing->reason = "CurseForge wants an API key: Settings → Launcher";
+        else file.missing->code = "download";
+    }
+}
+
+enum class Answer : std::uint8_t { there, gone, none };
+
+Answer ask(const std::string& url, const std::string& curseforge_key, const std::stop_token& stop) {
+    if (local_path(url)) return Answer::there;
+    http::Request wanted = request(url, curseforge_key);
+    wanted.total_limit = players_patience;
+    struct Begun {};  // which tells enough
+    int status = 0;
+    try {
+        const auto on_body = [&](const http::Response& head, std::string_view) {
+            status = head.status;
+            throw Begun();
+        };
+        status = http::receive(std::move(wanted), on_body, stop).status;
+    } catch (const Begun&) {
+    } catch (const http::Error&) {}
+    const bool is_gone = status == 404 || status == 410;
+    return status / 100 == 2 ? Answer::there : is_gone ? Answer::gone : Answer::none;
+}
+
+}  // namespace
+
+Missing::Missing(const std::exception& error)
+    : reason(error.what()), code(base::error_code(error)), is_gone(dynamic_cast<const FileGone*>(&error)) {
+    if (const auto* network = dynamic_cast<const NetworkError*>(&error)) reason = network->reason;
+}
+
+json::Fields Stopped::json_fields() {
+    static constexpr json::Field fields[] = {
+        json::required<&Stopped::version>("version"),
+        json::required<&Stopped::index_hash>("index_hash"),
+        json::required<&Stopped::failures>("failures"),
+        json::required<&Stopped::can_go_on>("can_go_on"),
+    };
+    return {"Stopped", fields};
+}
+
+Stopped Stopped::load(const InstallPlace& place) {
+    try {
+        return base::read_record<Stopped>(place.stopped());
+    } catch (const base::FileError&) {
+    } catch (const base::DamagedRecord&) {}
+    return {};
+}
+
+void check_missing(const Installation& to, const std::vector<Planned>& plan, std::vector<PlannedFile>& files,
+                   const Manifest& old, const Manifest& record, const std::stop_token& stop) {
+    find_out_about_key(files, to.curseforge_key, stop);
+    const std::set<std::string> known = played_without(plan, old);
+    const Stopped last = Stopped::load(to.place);
+    const auto is_accepted = [&](const std::string& path) {
+        return to.goes_on && last.can_go_on && std::ranges::count(last.failures, path, &FileFailure::path);
+    };
+    std::vector<FileFailure> gone, late;
+    std::size_t mods = 0, gone_mods = 0, mods_out_of_reach = 0;
+    std::string_view code;
+    for (std::size_t i = 0; i < plan.size(); ++i) {
+        const bool is_mod = plan[i].content.has_value();
+        mods += is_mod;
+        const std::optional<Missing>& missing = files[i].missing;
+        if (!missing || known.contains(plan[i].path)) continue;
+        (missing->is_gone ? gone : late).push_back({plan[i].path, missing->reason, plan[i].url});
+        gone_mods += is_mod && missing->is_gone;
+        mods_out_of_reach += is_mod && is_out_of_reach(*missing);
+        // The player can do something about a key.
+        if (is_out_of_reach(*missing) && (code.empty() || missing->code == "curseforge-key")) code = missing->code;
+    }
+    const bool lacks_most = gone_mods > 2 && gone_mods * 2 > mods;  // a few may be gone for good
+    std::string reason = lacks_most ? "the servers lack most of the pack's mods" : to.doubt;
+    if (!late.empty())
+        reason = fmt::format("{}{} cannot be had now: {}", last_name(late.front().path),
+                             late.size() > 1 ? fmt::format(" and {} more", late.size() - 1) : "", late.front().reason);
+    if (code.empty()) code = late.empty() ? "busy" : "download";
+
+    Stopped stopped{record.pack_version, record.index_hash, std::move(late), mods_out_of_reach * 2 <= mods};
+    if (lacks_most) std::ranges::move(gone, std::back_inserter(stopped.failures));
+    if (!to.doubt.empty()) stopped.failures.push_back({"pack.toml", to.doubt});
+    if (std::ranges::all_of(stopped.failures, is_accepted, &FileFailure::path)) return;
+    std::error_code ignored;
+    base::fs::remove(to.place.stopped(), ignored);  // whose reason no longer holds, should the disk be full
+    base::replace_file(to.place.stopped(), json::to_text(stopped, true));
+    throw NetworkError(reason, code);
+}
+
+bool may_be_back(const std::vector<FileFailure>& failures, const std::string& curseforge_key,
+                 const std::stop_token& stop) {
+    constexpr std::size_t most_asked = 32;  // many are of one server
+    std::vector<std::string> urls;
+    for (const FileFailure& failure : failures) urls.push_back(failure.url);
+    if (urls.empty() || std::ranges::count(urls, "")) return true;  // nobody can tell but by trying
+    urls.resize(std::min(urls.size(), most_asked));
+    const auto answers = parallel_run(
+        urls, urls.size(), stop,
+        [&](const std::string& url, const std::stop_token& cancelled) { return ask(url, curseforge_key, cancelled); });
+    return std::ranges::count(answers, Answer::there) && !std::ranges::count(answers, Answer::none);
+}
+
+}  // namespace packwiz
