@@ -185,8 +185,15 @@ TEST_CASE_FIXTURE(Packs, "a first installation that the launcher's end cuts shor
             const auto created = [&](const Instance& instance) { id = instance.id; };
             server.answer(rain.url.substr(server.url().size()), [&](const testing::Request&) -> testing::Reply {
                 if (quitting.stop_requested()) return {.body = "rain.jar"};
-                const fs::path arrived = install_place(launcher.paths, id).staging();
-                testing::wait_until([&] { return files_below(arrived).size() + 1 >= expected.size(); });
+                const auto arrived = [&] {
+                    std::error_code error;  // files come and go meanwhile
+                    std::size_t count = 0;
+                    for (fs::directory_iterator one(install_place(launcher.paths, id).staging(), error), end;
+                         !error && one != end; one.increment(error))
+                        count += !one->path().filename().string().starts_with('.');
+                    return count;
+                };
+                testing::wait_until([&] { return arrived() + 1 >= expected.size(); });
                 quitting.request_stop();
                 stop.request_stop();
                 return {.status = 404};
