@@ -1,8 +1,10 @@
 #include "base/http.h"
 
+#include "base/http_connections.h"
 #include "base/http_transfer.h"
 
 #include <atomic>
+#include <climits>
 #include <condition_variable>
 #include <mutex>
 #include <thread>
@@ -21,12 +23,6 @@ bool is_unreachable(const std::exception_ptr& failure) {
     } catch (const Error& error) { return error.code() == "unreachable"; } catch (...) {
         return false;
     }
-}
-
-CURLSH* new_connections() {
-    CURLSH* connections = curl_share_init();
-    curl_share_setopt(connections, CURLSHOPT_SHARE, CURL_LOCK_DATA_CONNECT);
-    return connections;
 }
 
 // The thread that drives every transfer. Others only put transfers into its queue and wake it.
@@ -83,11 +79,9 @@ private:
             int running = 0;
             curl_multi_perform(multi_, &running);
             finish_transfers();
-            const auto now = Clock::now();
-            if (stop_requested_.exchange(false) || now >= next_check_) check_all(now);
+            if (const auto now = Clock::now(); stop_requested_.exchange(false) || now >= next_check_) check_all(now);
             if (has_queued()) continue;  // what a finished transfer's caller began next
-            const auto wait = std::chrono::ceil<std::chrono::milliseconds>(next_check_ - now);
-            curl_multi_poll(multi_, nullptr, 0, static_cast<int>(wait.count()), nullptr);
+            curl_multi_poll(multi_, nullptr, 0, active_.empty() ? INT_MAX : check_every.count(), nullptr);
         }
         while (!active_.empty()) finish(active_.begin()->first, std::make_exception_ptr(base::Cancelled()));
         for (CURL* easy : idle_) curl_easy_cleanup(easy);
@@ -126,9 +120,9 @@ private:
         try {
             transfer.prepare(easy);
             transfer.share_progress(heard_from_[transfer.server()]);
-            next_check_ = std::min(next_check_, transfer.check(Clock::now()));
+            transfer.check(Clock::now());
         } catch (...) { return finish(easy, std::current_exception()); }
-        curl_easy_setopt(easy, CURLOPT_SHARE, connections_);
+        connections_.serve(easy);
         curl_multi_add_handle(multi_, easy);
     }
 
@@ -142,7 +136,7 @@ private:
             try {
                 again = failure ? active_.at(easy)->may_repeat() : active_.at(easy)->follow_redirect();
             } catch (...) { failure = std::current_exception(); }
-            if (again && failure) leave_connections();
+            if (again && failure) connections_.leave(easy);
             if (again) send(easy);
             else finish(easy, std::move(failure));
         }
@@ -151,25 +145,26 @@ private:
     void finish(CURL* easy, std::exception_ptr failure) {
         curl_multi_remove_handle(multi_, easy);
         const auto transfer = std::move(active_.extract(easy).mapped());
-        curl_easy_setopt(easy, CURLOPT_SHARE, nullptr);
         idle_.push_back(easy);
-        if (transfer->connected() && is_unreachable(failure)) leave_connections();
-        std::erase_if(left_, [](CURLSH* unused) { return curl_share_cleanup(unused) == CURLSHE_OK; });
+        if (transfer->connected() && is_unreachable(failure)) connections_.leave(easy);
+        connections_.release(easy);
+        if (active_.empty()) heard_from_.clear();
         transfer->done(std::move(failure));
     }
 
-    void leave_connections() { left_.push_back(std::exchange(connections_, new_connections())); }
-
     void check_all(Clock::time_point now) {
-        next_check_ = now + std::chrono::hours(1);
+        next_check_ = now + check_every;
         std::vector<std::pair<CURL*, std::exception_ptr>> ended;
         for (const auto& [easy, transfer] : active_) {
             try {
-                next_check_ = std::min(next_check_, transfer->check(now));
+                transfer->check(now);
             } catch (...) { ended.emplace_back(easy, std::current_exception()); }
         }
         for (auto& [easy, failure] : ended) finish(easy, std::move(failure));
+        connections_.end_dead();
     }
+
+    static constexpr std::chrono::milliseconds check_every{200};
 
     CURLM* multi_ = nullptr;
     std::atomic<bool> stop_requested_ = false;
@@ -181,12 +176,8 @@ private:
     // Of the thread alone.
     std::unordered_map<CURL*, std::unique_ptr<Transfer>> active_;
     std::vector<CURL*> idle_;
-    // Kept open for the next requests. After one has failed, the next get new ones: with HTTP/2 they would join it on
-    // the same connection, and after a change of network all are dead. What is under way goes on with those that are
-    // left.
-    CURLSH* connections_ = new_connections();
-    std::vector<CURLSH*> left_;
-    std::unordered_map<std::string, Clock::time_point> heard_from_;  // each server, when last
+    Connections connections_;
+    std::unordered_map<std::string, Clock::time_point> heard_from_;  // each server under way, when last
     Clock::time_point next_check_ = {};
 
     std::thread thread_;

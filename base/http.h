@@ -24,6 +24,13 @@ namespace http {
 
 using Header = std::pair<std::string, std::string>;
 
+// A request may take as long as it moves. It fails after
+// - `connect_limit` without a connection;
+// - 20 s without a sign that anybody is there, as after a change of network: a GET on a connection from before is sent
+//   once more then, over a new one;
+// - `stall_limit` in which less than `least_progress` came or went, or four times that while the server sends others of
+//   its replies, which take turns on a slow line;
+// - `total_limit`, which spans redirects.
 struct Request {
     std::string url;
     std::string method = "GET";
@@ -32,13 +39,14 @@ struct Request {
     std::vector<std::string> entrusted = {};  // addresses whose hosts may have them, too
     std::string body = {};                    // with its Content-Type among the headers
     std::filesystem::path body_file = {};     // in its place when it is long; stays as it is until the end
-    // How long a stop request waits for the reply once all of `body_file` is sent: the server acts on it already.
+    // How long a stop request waits for the reply once all of `body_file` is sent: the server acts on it already. What
+    // fails without one from then on, for whatever reason, is Unanswered.
     std::chrono::milliseconds patience = {};
     std::string user_agent = {};
     std::chrono::milliseconds connect_limit = std::chrono::seconds(30);
-    std::chrono::milliseconds stall_limit = std::chrono::seconds(30);  // without `least_progress`, both ways
+    std::chrono::milliseconds stall_limit = std::chrono::seconds(30);
     std::uint64_t least_progress = 4 << 10;  // bytes: what trickles takes a connection, and somebody's time, for good
-    std::optional<std::chrono::milliseconds> total_limit = {};  // spans redirects; send() has two minutes without it
+    std::optional<std::chrono::milliseconds> total_limit = {};  // send() has two minutes without it
     std::uint64_t max_body = 256 << 20;                         // send() refuses longer replies
 };
 
@@ -61,6 +69,11 @@ struct Error : base::Error {
 struct Truncated : Error {
     Truncated(std::int64_t received, std::int64_t total)
         : Error("truncated (" + std::to_string(received) + " of " + std::to_string(total) + " bytes)", "unreachable") {}
+};
+
+// The server has all of what it was asked for, and may still do it.
+struct Unanswered : Error {
+    Unanswered() : Error("the server did not say what became of it", "unreachable") {}
 };
 
 // Answers with any status; redirects are followed. Throws Error or base::Cancelled. Not for the HTTP thread.

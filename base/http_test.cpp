@@ -214,7 +214,7 @@ TEST_CASE("a connection on which a request has failed gets no other, and lets th
         std::jthread under_way([&] { CHECK(get("/slow") == long_text); });
         while (server.requests("/slow").empty()) std::this_thread::sleep_for(1ms);
         CHECK_THROWS_AS(get(failing), http::Error);
-        CHECK(connection(failing) == before);
+        CHECK(server.requests(failing)[0].header("X-Connection") == before);
         CHECK(connection("/slow") == before);
         get("/");
         CHECK(connection("/") != before);
@@ -235,10 +235,10 @@ TEST_CASE("a connection on which a request has failed gets no other, and lets th
 
 TEST_CASE("a reply may take longer while its server sends another one") {
     StandIn server;
-    server.serve("/late", {.body = "text", .delay = 600ms});
-    server.serve("/slow", {.body = std::string(800, 'x'), .trickle = 1ms});
+    server.serve("/late", {.body = "text", .delay = 1300ms});
+    server.serve("/slow", {.body = std::string(1300, 'x'), .trickle = 1ms});
     const auto get = [&](const std::string& path) {
-        return http::send({.url = server.url(path), .stall_limit = 300ms, .least_progress = 1}).body;
+        return http::send({.url = server.url(path), .stall_limit = 500ms, .least_progress = 1}).body;
     };
     CHECK_THROWS_AS(get("/late"), http::Error);
     const std::jthread other([&] { get("/slow"); });
@@ -247,15 +247,32 @@ TEST_CASE("a reply may take longer while its server sends another one") {
 
 TEST_CASE("what broke off on an old connection is asked for once more, unless it changes something") {
     StandIn server;
-    server.speak_https();
+    SUBCASE("HTTP/1.1") {}
+    SUBCASE("HTTP/2") { server.speak_https(); }
     for (const std::string method : {"GET", "POST"}) {
         CAPTURE(method);
+        server.forget_requests();
         server.serve_in_turn("/", {{.body = "text"}, {.status = 0}, {.body = "text"}});
         const auto ask = [&] { return http::send({.url = server.url("/"), .method = method}).body; };
         CHECK(ask() == "text");
         if (method == "GET") CHECK(ask() == "text");
         else CHECK_THROWS_AS(ask(), http::Error);
+        CHECK(server.requests().size() == (method == "GET" ? 3 : 2));
     }
+}
+
+TEST_CASE("a server may be too busy to read what is sent to it") {
+    const base::PrivateFolder folder(std::filesystem::temp_directory_path());
+    const std::string bytes(30 << 20, 'x');  // more than the system takes for it
+    base::replace_file(folder.path() / "body", bytes);
+    const testing::SocketServer server([&](const testing::SocketServer::Client& client) {
+        std::this_thread::sleep_for(22s);  // longer than a connection may be without a sign of life
+        client.read(bytes.size());
+        client.write("HTTP/1.1 204 No Content\r\n\r\n");
+        client.wait_for_end();
+    });
+    const std::string url = "http://127.0.0.1:" + std::to_string(server.port()) + "/";
+    CHECK(http::send({.url = url, .method = "POST", .body_file = folder.path() / "body"}).status == 204);
 }
 
 TEST_CASE("a stop request ends a transfer that waits for data") {

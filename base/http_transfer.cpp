@@ -5,10 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include <netinet/in.h>
-#include <netinet/tcp.h>
 #include <openssl/x509_vfy.h>
-#include <sys/socket.h>
 
 namespace http {
 namespace {
@@ -98,31 +95,17 @@ struct Callbacks {
         auto& transfer = *static_cast<Transfer*>(data);
         std::size_t count = CURL_READFUNC_ABORT;
         guarded(transfer, [&] { count = transfer.body_->read({buffer, size}).size(); });
+        if (count <= size) transfer.taken_ += count;
         return count;
     }
 
-    // For a request that has to be sent again, since the server had closed the connection.
-    static int rewind(void* data, curl_off_t offset, int) {
-        auto& transfer = *static_cast<Transfer*>(data);
-        if (offset != 0) return CURL_SEEKFUNC_CANTSEEK;
-        return guarded(transfer, [&] { transfer.body_.emplace(transfer.request_.body_file); }) ? CURL_SEEKFUNC_OK
-                                                                                               : CURL_SEEKFUNC_FAIL;
-    }
-
+    // Called again when the connection was an old one and has ended without a reply: libcurl takes another one then,
+    // whatever the request does.
     static int connected(void* data, char*, char*, int, int) {
         auto& transfer = *static_cast<Transfer*>(data);
-        transfer.note_progress(Clock::now());
-        transfer.connected_ = true;
+        if (std::exchange(transfer.connected_, true) && !transfer.changes_nothing()) return CURL_PREREQFUNC_ABORT;
+        transfer.last_progress_ = Clock::now();
         return CURL_PREREQFUNC_OK;
-    }
-
-    // Child processes must not inherit connections. After a change of network nothing answers on the old ones, which
-    // the system by itself would notice after a quarter of an hour.
-    static curl_socket_t open_socket(void*, curlsocktype, curl_sockaddr* address) {
-        const int socket = ::socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol);
-        const unsigned patience = 20'000;  // milliseconds
-        ::setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &patience, sizeof patience);
-        return socket;
     }
 };
 
@@ -148,20 +131,18 @@ void Transfer::prepare_body() {
         return;
     }
     body_.emplace(request_.body_file);
+    taken_ = 0;
     set(CURLOPT_POST, 1L);
     set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(body_->size()));
     set(CURLOPT_READFUNCTION, &Callbacks::send);
     set(CURLOPT_READDATA, this);
-    set(CURLOPT_SEEKFUNCTION, &Callbacks::rewind);
-    set(CURLOPT_SEEKDATA, this);
 }
 
 void Transfer::prepare(CURL* easy) {
     easy_ = easy;
     reply_ = {};
     connected_ = false;
-    sent_ = 0;
-    note_progress(Clock::now());
+    sent_ = since_progress_ = 0;
     request_.url = clean_url(request_.url);
     reply_.url = request_.url;
 
@@ -193,14 +174,12 @@ void Transfer::prepare(CURL* easy) {
     set(CURLOPT_NOSIGNAL, 1L);
     set(CURLOPT_QUICK_EXIT, 1L);  // else ending a transfer waits for the name server
     set(CURLOPT_ERRORBUFFER, error_text_.data());
-    set(CURLOPT_PRIVATE, this);
     set(CURLOPT_HEADERFUNCTION, &Callbacks::header);
     set(CURLOPT_HEADERDATA, this);
     set(CURLOPT_WRITEFUNCTION, &Callbacks::body);
     set(CURLOPT_WRITEDATA, this);
     set(CURLOPT_PREREQFUNCTION, &Callbacks::connected);
     set(CURLOPT_PREREQDATA, this);
-    set(CURLOPT_OPENSOCKETFUNCTION, &Callbacks::open_socket);
 }
 
 void Transfer::read_header_line(std::string_view line) {
@@ -257,11 +236,12 @@ bool Transfer::follow_redirect() {
 
 std::string Transfer::server() const { return origin(request_.url); }
 
+bool Transfer::changes_nothing() const { return request_.method == "GET" || request_.method == "HEAD"; }
+
 bool Transfer::may_repeat() {
     long opened = 1;
     curl_easy_getinfo(easy_, CURLINFO_NUM_CONNECTS, &opened);
-    const bool changes_nothing = request_.method == "GET" || request_.method == "HEAD";
-    return opened == 0 && changes_nothing && reply_.status == 0 && !thrown_ && !std::exchange(repeated_, true);
+    return opened == 0 && changes_nothing() && reply_.status == 0 && !thrown_ && !std::exchange(repeated_, true);
 }
 
 std::exception_ptr Transfer::failure(CURLcode code) const {
@@ -273,7 +253,9 @@ std::exception_ptr Transfer::failure(CURLcode code) const {
         curl_easy_getinfo(easy_, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &total);
         if (total > 0) return std::make_exception_ptr(Truncated(received, total));
     }
-    if (code == CURLE_GOT_NOTHING) return std::make_exception_ptr(Error("Empty reply from server", "unreachable"));
+    constexpr CURLcode not_repeated[] = {CURLE_GOT_NOTHING, CURLE_ABORTED_BY_CALLBACK, CURLE_SEND_FAIL_REWIND};
+    if (std::ranges::count(not_repeated, code) > 0)
+        return std::make_exception_ptr(Error("Empty reply from server", "unreachable"));
     const std::string text = error_text_[0] ? error_text_.data() : curl_easy_strerror(code);
     if (code == CURLE_PEER_FAILED_VERIFICATION && is_out_of_date(easy_))
         return std::make_exception_ptr(Error(text + ". Is this computer's clock right?"));
@@ -281,8 +263,7 @@ std::exception_ptr Transfer::failure(CURLcode code) const {
 }
 
 void Transfer::note_progress(Clock::time_point now) {
-    last_progress_ = now;
-    if (connected_) *server_progress_ = now;
+    last_progress_ = *heard_ = now;
     since_progress_ = 0;
 }
 
@@ -291,30 +272,28 @@ void Transfer::note_bytes(std::uint64_t count, Clock::time_point now) {
     if (since_progress_ >= request_.least_progress) note_progress(now);
 }
 
-void Transfer::done(std::exception_ptr failure) { stream_.done(std::move(failure)); }
+bool Transfer::is_sent() const { return body_ && taken_ >= body_->size(); }
 
-Clock::time_point Transfer::check(Clock::time_point now) {
-    curl_off_t sent = 0;
-    if (connected_) curl_easy_getinfo(easy_, CURLINFO_SIZE_UPLOAD_T, &sent);
-    auto next = Clock::time_point::max();
+void Transfer::done(std::exception_ptr failure) {
+    if (failure && request_.patience.count() > 0 && is_sent()) failure = std::make_exception_ptr(Unanswered());
+    stream_.done(std::move(failure));
+}
+
+void Transfer::check(Clock::time_point now) {
     if (stop_.stop_requested()) {
-        const bool is_sent = body_ && sent >= static_cast<curl_off_t>(body_->size());
         if (!stopped_) stopped_ = now;
-        next = *stopped_ + request_.patience;
-        if (!is_sent || next <= now) throw base::Cancelled();
+        if (!is_sent() || now >= *stopped_ + request_.patience) throw base::Cancelled();
     }
-    if (request_.total_limit) {
-        next = std::min(next, began_ + *request_.total_limit);
-        if (began_ + *request_.total_limit <= now) throw Error("the server took too long to answer", "unreachable");
-    }
-    if (!connected_) return std::min(next, now + request_.stall_limit);  // libcurl watches the limit
-    note_bytes(sent - std::exchange(sent_, sent), now);
-    // On a slow line a server's replies come in turn: while another one arrives, this one may take longer.
-    const auto last = std::clamp(*server_progress_, last_progress_, last_progress_ + 3 * request_.stall_limit);
-    if (last + request_.stall_limit <= now)
+    if (request_.total_limit && now >= began_ + *request_.total_limit)
+        throw Error("the server took too long to answer", "unreachable");
+    if (!connected_) return;  // libcurl watches the limit
+    curl_off_t sent = 0;
+    curl_easy_getinfo(easy_, CURLINFO_SIZE_UPLOAD_T, &sent);
+    note_bytes(static_cast<std::uint64_t>(sent - std::exchange(sent_, sent)), now);
+    const bool sends_others = now < *heard_ + request_.stall_limit;
+    if (now >= last_progress_ + request_.stall_limit * (sends_others ? 4 : 1))
         throw Error(since_progress_ == 0 ? "the server sent nothing for too long" : "the connection is too slow",
                     "unreachable");
-    return std::min(next, last + request_.stall_limit);
 }
 
 }  // namespace http

@@ -23,15 +23,13 @@ public:
     // Everything below happens on the HTTP thread.
     void prepare(CURL* easy);  // for the first request, or the one after a redirect; throws Error
     std::string server() const;
-    void share_progress(Clock::time_point& of_server) { server_progress_ = &of_server; }  // of all that it sends
-    bool follow_redirect();  // true: to be prepared again for the address that the reply named
-    bool may_repeat();       // after a failure, once: the connection was an old one, and perhaps dead
+    void share_progress(Clock::time_point& heard) { heard_ = &heard; }  // with all that its server answers
+    void check(Clock::time_point now);  // now and again; throws base::Cancelled or Error when it must end
+    bool follow_redirect();             // true: to be prepared again for the address that the reply named
+    bool may_repeat();                  // after a failure, once: the connection was an old one, and perhaps dead
     bool connected() const { return connected_; }
     std::exception_ptr failure(CURLcode) const;
     void done(std::exception_ptr);
-
-    // Throws base::Cancelled or Error when the transfer must end now; else answers when to ask again.
-    Clock::time_point check(Clock::time_point now);
 
 private:
     friend struct Callbacks;
@@ -41,6 +39,8 @@ private:
     void read_header_line(std::string_view line);
     void note_progress(Clock::time_point);
     void note_bytes(std::uint64_t count, Clock::time_point);
+    bool changes_nothing() const;
+    bool is_sent() const;
 
     Request request_;
     Stream stream_;
@@ -52,6 +52,7 @@ private:
     std::array<char, CURL_ERROR_SIZE> error_text_ = {};
     Response reply_;
     std::optional<base::OpenFile> body_;  // when it is sent from a file
+    std::uint64_t taken_ = 0;             // of that by libcurl, to be sent
     std::string redirect_;                // where the reply leads; its body is dropped
     int redirects_ = 0;
     bool head_given_ = false;
@@ -60,8 +61,8 @@ private:
 
     bool connected_ = false;
     Clock::time_point began_, last_progress_;
-    std::uint64_t since_progress_ = 0;  // bytes
-    Clock::time_point* server_progress_ = nullptr;
+    Clock::time_point* heard_ = nullptr;  // from its server, when last
+    std::uint64_t since_progress_ = 0;    // bytes
     std::optional<Clock::time_point> stopped_;
     curl_off_t sent_ = 0;
 
