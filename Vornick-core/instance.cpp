@@ -44,6 +44,7 @@ json::Fields Instance::json_fields() {
         json::optional<&Instance::shared_by>("shared_by"),
         json::sparse<&Instance::installing>("installing"),
         json::sparse<&Instance::behind_share>("behind_share"),
+        json::sparse<&Instance::unconfirmed_share>("unconfirmed_share"),
     };
     return {"Instance", fields};
 }

@@ -60,8 +60,9 @@ struct Instance {
     std::optional<QuickPlay> auto_join;
     std::optional<PackShare> share;
     std::optional<std::string> shared_by;
-    bool installing = false;    // the file that it is made of is not kept yet: after a kill it goes
-    bool behind_share = false;  // it does not have, or no longer has, what others published in its repository
+    bool installing = false;         // the file that it is made of is not kept yet: after a kill it goes
+    bool behind_share = false;       // it does not have, or no longer has, what others published in its repository
+    bool unconfirmed_share = false;  // the host may have all of a newer publication than the last one, and publish it
 
     static json::Fields json_fields();
     bool operator==(const Instance&) const = default;

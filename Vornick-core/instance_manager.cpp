@@ -97,6 +97,7 @@ void InstanceManager::update(const std::string& id, const json::Changes<Instance
         edited.shared_by = stored.shared_by;
         edited.installing = stored.installing;
         edited.behind_share = stored.behind_share;
+        edited.unconfirmed_share = stored.unconfirmed_share;
         if (stored.modpack_locked && !std::holds_alternative<NoPack>(stored.pack)) {  // they come with the pack's files
             edited.minecraft_version = stored.minecraft_version;
             edited.loader = stored.loader;

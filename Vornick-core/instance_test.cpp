@@ -149,7 +149,7 @@ TEST_CASE("a bad instance says what is wrong") {
     }
     CHECK(failure(R"({"loader":"quilt"})") == "missing field `id` at line 1 column 18");
     CHECK(failure(R"(["a","A","1.20.1","quilt"])")
-              .starts_with("invalid length 24, expected struct Instance with 40 elements"));
+              .starts_with("invalid length 24, expected struct Instance with 41 elements"));
 }
 
 TEST_CASE("news of white space is no news") {

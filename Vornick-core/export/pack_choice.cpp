@@ -335,7 +335,7 @@ void remember_published(const Launcher& launcher, const std::string& instance_id
     change_record<KnownFiles>(launcher.paths.known_files(instance_id), [&](KnownFiles& known) {
         for (auto& [name, file] : known) {
             file.published = names.contains(name);
-            if (file.published) file.left_out = file.in_doubt = false;
+            if (file.published) file.in_doubt = false;
         }
     });
 }

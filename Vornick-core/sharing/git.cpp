@@ -303,6 +303,7 @@ void Clone::push() {
     const RemoteHandle host = state_->host();
     const int result = git_remote_push(host.get(), &refspecs, &options);
     if (result == GIT_ENONFASTFORWARD) throw BranchMoved("the repository has changed meanwhile");
+    if (result == GIT_EEOF && exchange.has_pushed) throw Unanswered("the answer broke off");
     const std::string remarks = one_line(exchange.remarks);
     if (result < 0 && !exchange.failure && !remarks.empty())
         throw HostError(git_error_last()->message + (": " + remarks));

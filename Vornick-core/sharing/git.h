@@ -31,6 +31,11 @@ struct BranchMoved : HostError {
     using HostError::HostError;
 };
 
+// The host has all of a push, and has not said what became of it.
+struct Unanswered : HostError {
+    using HostError::HostError;
+};
+
 // One branch of a repository, over HTTP.
 struct Remote {
     std::string url;

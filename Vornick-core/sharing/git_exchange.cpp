@@ -52,16 +52,21 @@ struct HttpStream : git_smart_subtransport_stream {
             answer = http::receive(
                 std::move(wanted), [&](const http::Response&, std::string_view bytes) { reply.write(bytes); },
                 exchange.stop);
-        } catch (const http::Error& error) { throw HostError(error.what()); }
+        } catch (const http::Unanswered& error) { throw Unanswered(error.what()); } catch (const http::Error& error) {
+            throw HostError(error.what());
+        }
         received.emplace(reply.path());
         if (!answer.ok()) {
             const bool is_text = answer.header("content-type").value_or("").starts_with("text/plain");
             const std::string why = answer.status == 404 ? exchange.url
                                     : is_text            ? one_line(base::read_file(reply.path()))
                                                          : "";
-            throw HostError(http::reason(answer.status) + (why.empty() ? "" : ": " + why),
-                            http::refusal_code(answer.status));
+            const std::string reason = http::reason(answer.status) + (why.empty() ? "" : ": " + why);
+            // A gateway that did not wait for the host knows no more than this one.
+            if (pushes && !asks && answer.status > 501) throw Unanswered(reason);
+            throw HostError(reason, http::refusal_code(answer.status));
         }
+        exchange.has_pushed = pushes && !asks;
         if (asks && answer.url.ends_with(refs)) exchange.url = answer.url.substr(0, answer.url.size() - refs.size());
     }
 

@@ -23,6 +23,7 @@ struct Exchange {
     std::exception_ptr failure = {};
     std::string remarks = {};                 // of the host, such as those of a hook
     std::optional<std::string> refusal = {};  // of the pushed branch
+    bool has_pushed = false;                  // everything, and the host has begun to answer
 
     template <class Work>
     int guard(Work work) {

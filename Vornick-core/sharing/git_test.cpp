@@ -157,13 +157,22 @@ TEST_CASE("whatever ends a push, the next one succeeds") {
         CHECK(all.failure(second) != "");
         CHECK(all.commits() == 3);
     }
+    SUBCASE("half an answer") {
+        serve([&](const testing::Request& request) {
+            testing::Reply reply = work(request);
+            reply.body.resize(reply.body.size() / 2);
+            return reply;
+        });
+        CHECK_THROWS_AS(all.publish(second), git::Unanswered);
+        CHECK(all.commits() == 3);
+    }
     SUBCASE("its user") {
         std::stop_source user;
         serve([&](const testing::Request&) {
             user.request_stop();
             return testing::Reply{.hang = true};
         });
-        CHECK_THROWS_AS(all.publish(second, user.get_token()), base::Cancelled);
+        CHECK_THROWS_AS(all.publish(second, user.get_token()), git::Unanswered);
     }
     SUBCASE("a damaged copy") {
         for (const auto& entry : base::fs::recursive_directory_iterator(all.copy / "objects"))

@@ -219,6 +219,26 @@ TEST_CASE_FIXTURE(Authors, "what another computer has made private stays so afte
     CHECK_FALSE(is_public("my address"));
 }
 
+TEST_CASE_FIXTURE(Authors, "what is made private while its host may still publish it stays so") {
+    const std::string address = "/github-web/someone/my-pack.git/git-receive-pack";
+    testing::Request push;
+    server.answer(address, [&](const testing::Request& request) {
+        push = request;
+        return testing::Reply{.status = 0};
+    });
+    write("a", "scripts/token.zs", "private");
+    CHECK(Sharing::publish().unconfirmed);
+    leave_out("a", "scripts/token.zs");
+    hosts.answer(push);
+    CHECK(confirm_publication(launcher, "a"));
+    CHECK(is_public("private"));
+
+    server.answer(address, [&](const testing::Request& request) { return hosts.answer(request); });
+    write("a", "scripts/copy.zs", "private");
+    publish("a");
+    CHECK_FALSE(is_public("private"));
+}
+
 TEST_CASE_FIXTURE(Authors,
                   "a provider's mod gives its place to the player's own, and keeps its provider while it is off") {
     publish("a");

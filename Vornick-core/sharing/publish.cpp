@@ -4,6 +4,7 @@
 #include "Vornick-core/export/pack_choice.h"
 #include "Vornick-core/sharing/clone.h"
 #include "Vornick-core/sharing/git_host.h"
+#include "Vornick-core/sharing/relink.h"
 #include "Vornick-core/sharing/share_files.h"
 #include "Vornick-core/sharing/shared_pack.h"
 #include "Vornick-core/sharing/tokens.h"
@@ -39,6 +40,7 @@ json::Fields PublishResult::json_fields() {
         json::required<&PublishResult::share>("share"),
         json::required<&PublishResult::left_out>("left_out"),
         json::required<&PublishResult::cancelled>("cancelled"),
+        json::required<&PublishResult::unconfirmed>("unconfirmed"),
     };
     return {"PublishResult", fields};
 }
@@ -88,13 +90,6 @@ struct Publisher {
     const GitHost host = is_first ? request.host : instance.share->host;
     const GitHostApi& api = api_of(host);
     std::string token = {};
-
-    struct OnItsWay {
-        PackShare share;
-        std::string version, index_hash, signature;
-        PathSet names;  // of its files
-    };
-    std::optional<OnItsWay> on_its_way = {};
 
     std::string free_name(const std::string& account) const {
         const std::string wanted = repository_name(instance.name);
@@ -171,7 +166,7 @@ struct Publisher {
         return is_set(known) && known != describe_share(launcher, published, false).signing_key;
     }
 
-    PublishResult push(git::Clone& clone, const PackContent& content, const ExportConfig& config) {
+    PublishResult publish(git::Clone& clone, const PackContent& content, const ExportConfig& config) {
         Instance published = instance;
         published.share->config_id = config.id;
         published.share->params = params();
@@ -206,44 +201,48 @@ struct Publisher {
             progress.stage = stage;
             report(progress);
         }
-        on_its_way = OnItsWay{*published.share, versioned.version, pack.index_hash, pack.signature, std::move(names)};
-        clone.push();
-        return finish(content);
-    }
+        push(clone, published.share->params);
 
-    // What happened to a push that ended without an answer.
-    bool has_arrived() const {
-        const base::TimeLimit limit(std::chrono::seconds(5));
-        bool out = false;
-        try {
-            with_share_clone(launcher, instance, token, limit.token(), [&](git::Clone& clone) {
-                out = clone.is_own() && version_in(clone) == on_its_way->version;
-            });
-        } catch (const CoreError&) {
-        } catch (const base::Cancelled&) {}  // the next publication will see
-        return out;
-    }
-
-    PublishResult finish(const PackContent& content) {
-        record(*on_its_way);
-        remember_published(launcher, instance.id, on_its_way->names);
-        return {.share = instance.share, .left_out = content.left_out};
-    }
-
-    void record(const OnItsWay& pack) {
-        const SharePackParams before = instance.share->params;
         instance = launcher.instances.change(instance.id, [&](Instance& now) {
             if (!now.share) return;
             PackShare& share = *now.share;
-            share.config_id = pack.share.config_id;
+            share.config_id = config.id;
             share.last_published = base::now();
-            share.published_version = pack.version;
+            share.published_version = versioned.version;
             share.published_index_hash = pack.index_hash;
             share.published_signature = pack.signature;
-            share.incomplete = now.behind_share = false;
-            share.published_params = pack.share.params;
-            if (share.params == before) share.params = pack.share.params;  // else changed meanwhile, and not published
+            share.published_params = published.share->params;
+            share.incomplete = now.unconfirmed_share = now.behind_share = false;
         });
+        remember_published(launcher, instance.id, names);
+        return {.share = instance.share, .left_out = content.left_out};
+    }
+
+    // The record comes first here, too: whatever ends the launcher, the host may have everything by then.
+    void push(git::Clone& clone, const SharePackParams& params) {
+        const bool was_unconfirmed = instance.unconfirmed_share;
+        instance = launcher.instances.change(instance.id, [&](Instance& now) {
+            if (!now.share) return;
+            now.unconfirmed_share = true;
+            if (now.share->params == instance.share->params) now.share->params = params;  // else changed meanwhile
+        });
+        try {
+            clone.push();
+        } catch (const git::Unanswered&) { throw; } catch (...) {
+            launcher.instances.change(instance.id, [&](Instance& now) { now.unconfirmed_share = was_unconfirmed; });
+            throw;
+        }
+    }
+
+    // The host has everything. It may take longer to publish that than its player, or the connection, has waited.
+    PublishResult look_for_it(const PackContent& content) {
+        const base::TimeLimit limit(std::chrono::seconds(5));
+        try {
+            while (!confirm_publication(launcher, instance.id, limit.token()))
+                base::sleep(std::chrono::milliseconds(500), limit.token());
+        } catch (const base::Cancelled&) {}
+        instance = launcher.instances.get(instance.id);
+        return {.share = instance.share, .left_out = content.left_out, .unconfirmed = instance.unconfirmed_share};
     }
 
     bool agreed_on(std::vector<std::string> files) const {
@@ -271,15 +270,12 @@ struct Publisher {
             try {
                 PublishResult result;
                 with_share_clone(launcher, instance, token, stop,
-                                 [&](git::Clone& clone) { result = push(clone, content, config); });
+                                 [&](git::Clone& clone) { result = publish(clone, content, config); });
                 return result;
             } catch (const git::BranchMoved&) {
                 if (tries == 5) throw;
                 base::sleep(std::chrono::milliseconds(100 << tries), stop);  // the host may still take in the other one
-            } catch (...) {
-                if (!on_its_way || !has_arrived()) throw;
-                return finish(content);
-            }
+            } catch (const git::Unanswered&) { return look_for_it(content); }
         }
     }
 };
@@ -301,7 +297,7 @@ void disconnect_share(Launcher& launcher, const std::string& instance_id) {
     std::optional<PackShare> share;
     launcher.instances.change(instance_id, [&](Instance& instance) {
         share = std::exchange(instance.share, {});
-        instance.behind_share = false;
+        instance.behind_share = instance.unconfirmed_share = false;
     });
     std::error_code ignored;
     fs::remove_all(clone, ignored);

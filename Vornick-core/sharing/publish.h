@@ -29,6 +29,7 @@ struct PublishResult {
     std::optional<PackShare> share;     // as it is now
     std::vector<std::string> left_out;  // of what was published, as PackContent has them
     bool cancelled = false;             // before anything was public
+    bool unconfirmed = false;           // the host has everything, and may still publish it
 
     static json::Fields json_fields();
 };

@@ -95,9 +95,13 @@ TEST_CASE("files that are called like the share's own stay with their player, an
 TEST_CASE("an unfinished first publication is finished by the next one") {
     Sharing all;
     std::string address;
-    SUBCASE("whose push failed") { address = "/github-web/someone/my-pack.git/git-receive-pack"; }
+    int status = 0;
+    SUBCASE("whose push failed") {
+        address = "/github-web/someone/my-pack.git/git-receive-pack";
+        status = 500;
+    }
     SUBCASE("whose repository was never made") { address = "/github-api/user/repos"; }
-    all.server.serve(address, {.status = 0});
+    all.server.serve(address, {.status = status});
     CHECK(all.failure_of_publish() != "");
     CHECK(all.share().incomplete);
     all.server.answer(address, [&](const testing::Request& request) { return all.hosts.answer(request); });
@@ -172,21 +176,65 @@ TEST_CASE("a publication that the host has taken in is public, whatever happened
     all.publish();
     all.write("a", "scripts/lamps.zs", "changed");
     std::stop_source user;
-    int status = 200;
-    const std::string push = "/github-web/someone/my-pack.git/git-receive-pack";
+    bool is_cancelled = true;
+    std::chrono::seconds time{0};
     SUBCASE("its player cancels while the host takes it in") {}
-    SUBCASE("the connection ends") { status = 0; }
-    all.server.answer(push, [&](const testing::Request& request) {
+    SUBCASE("its player cancels, and the host takes longer than they wait") { time = std::chrono::seconds(4); }
+    SUBCASE("the connection ends") { is_cancelled = false; }
+    all.server.answer("/github-web/someone/my-pack.git/git-receive-pack", [&](const testing::Request& request) {
+        CHECK(all.launcher.instances.get("a").unconfirmed_share);  // should the launcher be killed now
+        if (is_cancelled) user.request_stop();
+        base::sleep(time, {});
         testing::Reply reply = all.hosts.answer(request);
-        if (status != 0) user.request_stop();
-        else reply.status = 0;
+        if (!is_cancelled) reply.status = 0;
         return reply;
     });
     const PublishResult answer = all.publish({}, GitHost::github, user.get_token());
     CHECK_FALSE(answer.cancelled);
     CHECK(answer.share.value().published_version == "1.0.1");
+    CHECK_FALSE(answer.unconfirmed);
     CHECK(all.published().at("scripts/lamps.zs") == "changed");
     CHECK_FALSE(has_unpublished_changes(all.launcher, "a"));
+}
+
+TEST_CASE("what a host may still publish is asked about, and its player can go on either way") {
+    Sharing all;
+    testing::Request push;
+    const std::string address = "/gitlab-web/someone/my-pack.git/git-receive-pack";
+    const auto publish_unheard = [&](const std::string& lamps) {
+        all.write("a", "scripts/lamps.zs", lamps);
+        all.server.answer(address, [&](const testing::Request& request) {
+            push = request;
+            return testing::Reply{.status = 0};
+        });
+        const PublishResult answer = all.publish({}, GitHost::gitlab);
+        CHECK(answer.unconfirmed);
+        CHECK_FALSE(answer.cancelled);
+        CHECK_FALSE(confirm_publication(all.launcher, "a"));
+        CHECK(has_unpublished_changes(all.launcher, "a"));
+        all.server.answer(address, [&](const testing::Request& request) { return all.hosts.answer(request); });
+    };
+    const auto check_published = [&](const std::string& lamps, const std::string& version) {
+        CHECK_FALSE(all.launcher.instances.get("a").unconfirmed_share);
+        CHECK_FALSE(all.share().incomplete);
+        CHECK(all.share().published_version == version);
+        CHECK_FALSE(has_unpublished_changes(all.launcher, "a"));
+        CHECK(all.hosts.files("gitlab", "my-pack").at("scripts/lamps.zs") == lamps);
+    };
+
+    publish_unheard("first");
+    all.hosts.answer(push);
+    CHECK(confirm_publication(all.launcher, "a"));
+    check_published("first", "1.0.0");
+
+    publish_unheard("never arrives");
+    CHECK_FALSE(all.publish().needs_confirm);
+    check_published("never arrives", "1.0.1");
+
+    publish_unheard("late");
+    all.hosts.answer(push);
+    CHECK_FALSE(all.publish().needs_confirm);
+    check_published("late", "1.0.3");
 }
 
 TEST_CASE("a publication that was killed before it was recorded is the player's own") {

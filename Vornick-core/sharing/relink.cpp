@@ -79,6 +79,7 @@ PublishedPack take_published_state(const git::Clone& clone, PackShare& share) {
     share.published_index_hash = digests["index.toml"];
     share.published_signature = pack_signature(digests, share.params);
     share.published_params = share.params;
+    share.incomplete = false;
     return {std::move(shared.config), installed_files(clone, digests)};
 }
 
@@ -178,10 +179,37 @@ PackShare relink_share(Launcher& launcher, const std::string& instance_id, const
         fill_from_share(now, params);
         now.share = share;
         now.behind_share = true;
+        now.unconfirmed_share = false;
     });
     if (!differs(launcher, instance_id, stop))
         launcher.instances.change(instance_id, [](Instance& now) { now.behind_share = false; });
     return share;
+}
+
+bool confirm_publication(Launcher& launcher, const std::string& instance_id, const std::stop_token& stop) {
+    const Instance instance = launcher.instances.get(instance_id);
+    if (!instance.share || !instance.unconfirmed_share) return true;
+    PackShare share = *instance.share;
+    std::optional<PublishedPack> pack;
+    try {
+        with_share_clone(launcher, instance, git_token(launcher, share.host).value_or(""), stop,
+                         [&](git::Clone& clone) {
+                             if (clone.is_own() && version_in(clone) != share.published_version.value_or(""))
+                                 pack = take_published_state(clone, share);
+                         });
+    } catch (const CoreError&) {}
+    if (!pack) return false;
+    share.params = instance.share->params;
+    share.config_id = pack->config.id;
+    PathSet names;
+    for (const auto& [name, digest] : pack->files) names.insert(name);
+    remember_published(launcher, instance_id, names);
+    launcher.instances.change(instance_id, [&](Instance& now) {
+        if (now.share != instance.share) return;
+        now.share = share;
+        now.behind_share = now.unconfirmed_share = false;
+    });
+    return true;
 }
 
 void sync_from_shared(Launcher& launcher, const std::string& instance_id, const OnProgress& on_progress,
@@ -235,6 +263,7 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
     launcher.instances.change(instance_id, [&](Instance& now) {
         if (now.share != share) return;
         now.share = published;
+        now.unconfirmed_share = false;
         now.behind_share = !has_all;  // publishing would take from friends what could not be had
     });
 }

@@ -14,6 +14,10 @@ namespace Vornick_core {
 PackShare relink_share(Launcher&, const std::string& instance_id, const std::string& address,
                        const std::stop_token& = {});
 
+// Where the host has not confirmed the last publication, asks whether it is public by now, and records that. False when
+// it may still become so, or the host cannot be asked.
+bool confirm_publication(Launcher&, const std::string& instance_id, const std::stop_token& = {});
+
 // Brings an instance's files back to what was published.
 void sync_from_shared(Launcher&, const std::string& instance_id, const OnProgress&, const std::stop_token&);
 

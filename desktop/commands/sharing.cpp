@@ -99,6 +99,8 @@ void set_share_params(AppState& state, const call::SetShareParams& args) {
 }
 
 bool share_pending_changes(AppState& state, const call::SharePendingChanges& args) {
+    if (!state.operations.under_way("publish:" + args.instance_id))
+        confirm_publication(state.launcher, args.instance_id, state.background.quitting());
     return has_unpublished_changes(state.launcher, args.instance_id, state.background.quitting());
 }
 

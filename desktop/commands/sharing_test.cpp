@@ -27,7 +27,7 @@ TEST_CASE_FIXTURE(TestPage, "the page connects an account, agrees to uploads, pu
     CHECK(call("forge_remembered", github) == "true");
 
     const std::string question =
-        R"({"needs_confirm":true,"embedded":["own.jar"],"personal":[],"new_key":false,"newer":false,"share":null,"left_out":[],"cancelled":false})";
+        R"({"needs_confirm":true,"embedded":["own.jar"],"personal":[],"new_key":false,"newer":false,"share":null,"left_out":[],"cancelled":false,"unconfirmed":false})";
     CHECK(publish(true) == question);  // nothing was shown yet that the player could have agreed to
     CHECK(publish(false) == question);
     CHECK(publish(true).find(R"("incomplete":false,"provider":"github")") != std::string::npos);

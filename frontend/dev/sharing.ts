@@ -59,7 +59,7 @@ interface Means {
   setups: boolean
 }
 
-const unpublished: PublishResult = { needs_confirm: false, embedded: [], personal: [], new_key: false, newer: false, share: null, left_out: [], cancelled: false }
+const unpublished: PublishResult = { needs_confirm: false, embedded: [], personal: [], new_key: false, newer: false, share: null, left_out: [], cancelled: false, unconfirmed: false }
 
 export function sharingCommands({ emit, cancelled, mods, find, state, files: count, setups }: Means) {
   const accounts = new Set(state ? ['github', 'gitlab'] : [])

@@ -23,7 +23,7 @@ for (const side of ['offsetHeight', 'clientHeight'])
 
 const params = { author: null, description: null, min_memory_mb: null, max_memory_mb: null, jvm_args: [], news_url: null, playercount_url: null, news: null }
 const mod = (path: string): ExportTreeMod => ({ path, name: path, filename: path, category: 'mods', side: 'both', source: 'modrinth', project_id: path, version_id: 'v', enabled: true, part: 'included' })
-const nothing: PublishResult = { needs_confirm: false, embedded: [], personal: [], new_key: false, newer: false, share: null, left_out: [], cancelled: false }
+const nothing: PublishResult = { needs_confirm: false, embedded: [], personal: [], new_key: false, newer: false, share: null, left_out: [], cancelled: false, unconfirmed: false }
 
 const pathOf = (cell: Element) => cell.querySelector('[title]')!.getAttribute('title')!
 /** What a player sees of the list: whether each file is ticked. */

@@ -38,6 +38,8 @@ export interface PublishResult {
   /** Of what was published: chosen files whose names the pack needs for files of its own. */
   left_out: string[]
   cancelled: boolean
+  /** The host has everything, and may still publish it. */
+  unconfirmed: boolean
 }
 export interface PublishProgress {
   stage: string

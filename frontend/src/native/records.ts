@@ -60,6 +60,8 @@ export interface Instance {
   auto_join: QuickPlay | null
   share: PackShare | null
   shared_by: string | null
+  /** The host may have all of a newer publication than the last one, and publish it. */
+  unconfirmed_share?: boolean
 }
 
 export interface InstanceFolder {

@@ -11,11 +11,19 @@ function shareKey(instance: Instance | undefined) {
   return share && !share.incomplete ? `${instance!.id}:${share.created_at}:${share.last_published}` : null
 }
 
-const pendingKey = (instance: Instance | undefined) => shareKey(instance) && `share-pending:${shareKey(instance)}`
+function pendingKey(instance: Instance | undefined) {
+  const key = instance?.unconfirmed_share ? `${instance.id}:unconfirmed` : shareKey(instance)
+  return key && `share-pending:${key}`
+}
 
 /** Whether a shared instance differs from what its friends get. */
 export const usePendingChanges = (instance: Instance | undefined) =>
-  useNative(pendingKey(instance), () => call('share_pending_changes', { instanceId: instance!.id }))
+  useNative(pendingKey(instance), async () => {
+    const { id: instanceId, share, unconfirmed_share: unconfirmed } = instance!
+    const isPending = await call('share_pending_changes', { instanceId })
+    if (unconfirmed) await refreshInstances() // the host was asked what it has published
+    return isPending && !share!.incomplete
+  })
 
 /** Looks again, wherever that shows. */
 export function checkPendingChanges(instanceId: string) {

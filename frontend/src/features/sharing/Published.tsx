@@ -81,6 +81,8 @@ function Sidebar({ instance, share, sharing, inUse, onSync, offersSync }: Props)
   const { provider, incomplete } = share
   const { label } = gitHosts[provider]
   const { pending, publishing, link } = sharing
+  const unconfirmed = instance.unconfirmed_share && !publishing
+  const warns = pending || unconfirmed
   const asking = wanted === undefined && offersSync && pending ? 'sync' : wanted
   const saveFile = () =>
     call('write_share_file', { instanceId }).then(path => {
@@ -102,7 +104,7 @@ function Sidebar({ instance, share, sharing, inUse, onSync, offersSync }: Props)
           <TriangleAlert className="size-4 shrink-0 text-danger" />
           <div>
             <h3 className="font-semibold text-danger">{t('share.incompleteTitle')}</h3>
-            <p className="text-xs text-soft">{t('share.incompleteBanner')}</p>
+            <p className="text-xs text-soft">{t(unconfirmed ? 'share.unconfirmed' : 'share.incompleteBanner', { provider: label })}</p>
           </div>
         </div>
       ) : (
@@ -110,12 +112,12 @@ function Sidebar({ instance, share, sharing, inUse, onSync, offersSync }: Props)
       )}
       <div className="flex flex-col gap-2">
         {!incomplete && (
-          <p role="status" className={`flex gap-2 text-xs ${pending ? 'text-warn' : 'text-muted'}`}>
-            {pending ? <TriangleAlert className="size-4 shrink-0" /> : <Check className="size-4 shrink-0 text-patina-400" />}
-            {t(pending ? 'share.pendingChanges' : 'share.upToDate')}
+          <p role="status" className={`flex gap-2 text-xs ${warns ? 'text-warn' : 'text-muted'}`}>
+            {warns ? <TriangleAlert className="size-4 shrink-0" /> : <Check className="size-4 shrink-0 text-patina-400" />}
+            {t(unconfirmed ? 'share.unconfirmed' : pending ? 'share.pendingChanges' : 'share.upToDate', { provider: label })}
           </p>
         )}
-        <PublishButton {...{ sharing, provider }} disabled={inUse} quiet={!incomplete && !pending}>
+        <PublishButton {...{ sharing, provider }} disabled={inUse} quiet={!incomplete && !warns}>
           {t(incomplete ? 'share.finishPublishing' : 'share.publishUpdate')}
         </PublishButton>
       </div>

@@ -18,7 +18,7 @@ const Page = () => <ShareManager instance={useInstances(state => state.instances
 
 const mod = { path: 'mods/a.jar', name: 'a', filename: 'a.jar', category: 'mods', side: 'both', source: 'modrinth', project_id: 'p', version_id: 'v', enabled: true, part: 'included' as const }
 
-const nothing: PublishResult = { needs_confirm: false, embedded: [], personal: [], new_key: false, newer: false, share: null, left_out: [], cancelled: false }
+const nothing: PublishResult = { needs_confirm: false, embedded: [], personal: [], new_key: false, newer: false, share: null, left_out: [], cancelled: false, unconfirmed: false }
 
 let opened = 0
 
@@ -140,6 +140,28 @@ test('a publication that was cancelled is not told as a success', async () => {
   await act(async () => finish({ ...nothing, cancelled: true }))
   expect(toasts()).toContain('Publishing cancelled')
   expect(calls('cancel_op')).toEqual([{ instanceId: expect.stringMatching(/^publish:shared-/) }])
+})
+
+test.each<[string, Partial<PackShare>]>([
+  ['first', { last_published: null, incomplete: true }],
+  ['later', {}],
+])('whether a %s publication is public is asked until the host says so', async (_, before) => {
+  const { answers, show } = await open(share(before))
+  const known = useInstances.getState().instances[0]!
+  answers.publish_pack = () => {
+    answers.get_instances = () => [{ ...known, unconfirmed_share: true }]
+    return { ...nothing, unconfirmed: true }
+  }
+  await press(before.incomplete ? 'Finish publishing' : 'Publish update')
+  expect(toasts()).toContain('GitHub has everything and may still publish it.')
+  const text = "GitHub hasn't confirmed the last publish"
+  expect(document.body.textContent).toContain(text)
+
+  await show(<></>)
+  answers.get_instances = () => [{ ...known, share: share({ last_published: 'later' }) }]
+  await show(<Page />)
+  expect(document.body.textContent).not.toContain(text)
+  expect(document.body.textContent).toContain('Friends have your latest version.')
 })
 
 test('pack settings: an emptied field means none, and news that are written here lose their address', async () => {

@@ -62,6 +62,7 @@ export function useSharing(instance: Instance, provider: GitHost, onTokenRefused
       })
       if (answer.needs_confirm) setQuestion({ answer, agreed })
       else if (answer.cancelled) pushToast(t('share.publishCancelled'))
+      else if (answer.unconfirmed) pushToast(t('share.publishUnconfirmed', { provider: gitHosts[provider].label }), 'error')
       else {
         pushToast(t('share.publishedToast'), 'success')
         tellLeftOut(t, answer.left_out)
