@@ -299,7 +299,7 @@ TEST_CASE_FIXTURE(Games, "neither a game nor a last command that hangs holds up 
     CHECK(Vornick_core::play(state.launcher, "a", {}, play) == 1);
 }
 
-TEST_CASE_FIXTURE(Games, "neither other users nor Java's report on a crash see the session's token") {
+TEST_CASE_FIXTURE(Games, "neither other users nor what players post see the session's token") {
     testing::serve_sign_in(server);
     const std::string player = "853c80ef-3c37-49fd-aa49-938b674adae6";
     state.launcher.accounts.add_microsoft({"stand-in", "refresh-0", "", player, "PlayerOne", ""});
@@ -320,6 +320,9 @@ TEST_CASE_FIXTURE(Games, "neither other users nor Java's report on a crash see t
 
         const std::string game = std::to_string(find_games(state.launcher.paths).at(id));
         CHECK(base::read_file("/proc/" + game + "/cmdline").find(token) == std::string::npos);
+        const std::string log = call("tail_log", R"({"instanceId":")" + id + R"(","offset":0})");
+        CHECK(log.find("--accessToken") != std::string::npos);
+        CHECK(log.find(token) == std::string::npos);
         ::kill(std::stoi(game), SIGSEGV);
         CHECK(hear_end(id) == end(id, "134"));
         const std::string report =

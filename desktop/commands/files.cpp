@@ -2,6 +2,7 @@
 
 #include "Vornick-core/error.h"
 #include "Vornick-core/launch/game_log.h"
+#include "Vornick-core/launch/log_upload.h"
 #include "base/names.h"
 #include "desktop/app_state.h"
 #include "desktop/commands/all.h"
@@ -50,8 +51,10 @@ std::string read_log(AppState& state, const call::ReadLog& args) {
 
 Vornick_core::LogTail tail_log(AppState& state, const call::TailLog& args) {
     constexpr std::uint64_t piece = 1 << 18;  // more would hold the page up; it asks until nothing is left
-    return Vornick_core::tail_latest_log(state.launcher.paths, state.launcher.instances.get(args.instance_id),
-                                         args.offset, piece);
+    Vornick_core::LogTail tail = Vornick_core::tail_latest_log(
+        state.launcher.paths, state.launcher.instances.get(args.instance_id), args.offset, piece);
+    tail.content = Vornick_core::mask_tokens(tail.content, {});  // players post pictures and pieces of it as well
+    return tail;
 }
 
 Vornick_core::LogUpload upload_log(AppState& state, const call::UploadLog& args) {
