@@ -306,7 +306,7 @@ TEST_CASE_FIXTURE(Games, "neither other users nor what players post see the sess
     const struct {
         std::vector<std::string> arguments;
         const char* report;
-    } cases[] = {{{}, "hs_err_pid%p.log"}, {{"-XX:ErrorFile=logs/%p of Java"}, "logs/%p of Java"}};
+    } cases[] = {{{}, "hs_err_pid%p.log"}, {{"-XX:ErrorFile=logs/%p of Java", "--disable-@files"}, "logs/%p of Java"}};
     for (const auto& c : cases) {
         const std::string id = "a" + std::to_string(&c - cases);
         add(id, c.arguments);

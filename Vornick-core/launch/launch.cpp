@@ -80,6 +80,7 @@ base::Command command_line(const Instance& instance, const LauncherSettings& set
     append(rest, game.game_arguments);
     append(rest, joining);
     if (reads_argument_files(game.java)) {  // the session's token is among them, and other users can read command lines
+        std::erase(command.arguments, "--disable-@files");  // of the player's own; this one is read all the same
         command.private_file = argument_file(rest);
         command.arguments.push_back("@/proc/self/fd/0");
     } else append(command.arguments, rest);
