@@ -271,10 +271,13 @@ SkinProfile worn_skin(Launcher& launcher, const std::string& account_id) {
     } catch (const CoreError&) {}  // whoever asks for the list is told
     const SkinProfile profile = launcher.accounts.with_token(account_id, get_profile);
     if (!known.selected) return profile;
-    if (known.texture == profile.skin_url && find(known.skins, *known.selected)->model == profile.model) return profile;
+    const bool same_model = find(known.skins, *known.selected)->model == profile.model;
+    if (known.texture == profile.skin_url && same_model) return profile;
     try {
         change_skins(launcher, account_id, [&](AccountSkins& now) {
-            if (now.selected == known.selected && now.texture == known.texture) now.selected.reset();
+            if (now.selected != known.selected || now.texture != known.texture) return;
+            if (!now.texture && same_model) now.texture = profile.skin_url;  // nobody could tell when it was put on
+            else now.selected.reset();
         });
     } catch (const CoreError&) {}  // the next look does it
     return profile;

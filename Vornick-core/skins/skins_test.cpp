@@ -150,6 +150,22 @@ TEST_CASE("a skin that was put on elsewhere takes the selection from the saved o
     delete_skin(f.launcher, player, skin.id);
 }
 
+TEST_CASE("a skin stays selected whose address could not be asked for when it was put on") {
+    Player f;
+    const SavedSkin skin = f.save("Alex");
+    f.worn();  // renews the session
+    f.server.disturb(profile, {.cut_at = 5});
+    apply_saved_skin(f.launcher, player, skin.id);
+    f.server.disturb(profile, {});
+    for (int look = 0; look < 2; ++look) {
+        worn_skin(f.launcher, player);
+        CHECK(list_skins(f.launcher, player).selected == skin.id);
+    }
+    f.launcher.accounts.with_token(player, [](const auto& token) { upload_skin(token, other_png, "classic"); });
+    worn_skin(f.launcher, player);
+    CHECK(list_skins(f.launcher, player).selected == std::nullopt);
+}
+
 TEST_CASE("threads that are refused with the same token renew it once") {
     Player f;
     constexpr int count = 8;
