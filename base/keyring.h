@@ -6,9 +6,13 @@
 
 namespace base {
 
-// Asks the keyring, which may take seconds; one that holds no key gets one. None while there is no keyring, or it is
-// locked. With `ask_owner` its owner has a minute to unlock it, once.
-std::optional<std::string> keyring_key(bool ask_owner);
+enum class KeyringSearch {
+    quiet,
+    with_owner,  // who has a minute to unlock it, once
+    or_make,     // a keyring that holds no key gets one
+};
+// Asks the keyring, which may take seconds. None while there is no keyring, or it is locked.
+std::optional<std::string> keyring_key(KeyringSearch);
 
 std::optional<std::string> known_keyring_key();  // from an earlier question; waits for nobody
 

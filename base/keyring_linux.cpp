@@ -133,7 +133,7 @@ private:
 
 std::optional<std::string> known_keyring_key() { return known.key(); }
 
-std::optional<std::string> keyring_key(bool ask_owner) {
+std::optional<std::string> keyring_key(KeyringSearch search) {
     static std::mutex mutex;
     static auto next_question = has_session_bus() ? Clock::time_point::min() : Clock::time_point::max();
     static auto patience = for_its_start;
@@ -143,13 +143,13 @@ std::optional<std::string> keyring_key(bool ask_owner) {
     if (Clock::now() < next_question) return std::nullopt;
     try {
         auto item = find_item(std::exchange(patience, for_an_answer));
-        if (!item && can_store_now()) {
+        if (!item && search == KeyringSearch::or_make && can_store_now()) {
             store_new_key();
             item = find_item(for_an_answer);
         }
         if (!item) return std::nullopt;
         if (auto key = read_now(item.get())) return known.keep(*std::move(key));
-        if (!ask_owner || std::exchange(owner_was_asked, true)) return std::nullopt;
+        if (search != KeyringSearch::with_owner || std::exchange(owner_was_asked, true)) return std::nullopt;
         return known.keep(read_with_owner());
     } catch (const std::runtime_error&) {  // it does not answer
         next_question = Clock::now() + 10s;

@@ -54,7 +54,9 @@ std::optional<std::string> open_box(std::string_view box, const std::optional<st
 
 }  // namespace
 
-void open_keyring() { keyring_key(false); }
+void open_keyring() { keyring_key(KeyringSearch::quiet); }
+
+void prepare_keyring() { keyring_key(KeyringSearch::or_make); }
 
 std::string protect(std::string_view secret) {
     auto key = known_keyring_key();
@@ -78,7 +80,7 @@ std::optional<std::string> reveal(std::string_view stored, Keyring keyring) {
         if (auto secret = open_box(*box, key_from_file())) return secret;
     } catch (const std::runtime_error&) {  // no such key, then
     }
-    return open_box(*box, keyring == Keyring::ask_owner ? keyring_key(true) : known_keyring_key());
+    return open_box(*box, keyring == Keyring::ask_owner ? keyring_key(KeyringSearch::with_owner) : known_keyring_key());
 }
 
 }  // namespace base

@@ -11,6 +11,8 @@ namespace base {
 // Gets the key out of the keyring, which may take seconds: for a thread of its own when the program starts. Until then,
 // and while the keyring is locked, the file serves.
 void open_keyring();
+// The same when there will be something to protect. Only now a keyring without a key gets one: most have no use for it.
+void prepare_keyring();
 
 // Whether the keyring is asked for a key that is not known yet, and its owner to unlock it: that may take a minute.
 enum class Keyring { ask_owner, at_hand };

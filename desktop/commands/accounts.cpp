@@ -1,4 +1,5 @@
 #include "desktop/calls/accounts.h"
+#include "base/secrets.h"
 #include "desktop/app_state.h"
 #include "desktop/commands/all.h"
 #include "desktop/window/main_thread.h"
@@ -29,6 +30,7 @@ Vornick_core::AccountStatus account_status(AppState& state, const call::AccountS
 }
 
 void start_microsoft_login(AppState& state, const call::StartMicrosoftLogin&) {
+    state.side_by_side.post(base::prepare_keyring);
     state.sign_in.start([&events = state.events](const Vornick_core::AuthEvent& happened) {
         if (const auto* code = std::get_if<Vornick_core::SignInCode>(&happened))
             on_main_thread([code = *code] { open_sign_in_window(code.verification_uri, code.user_code); });

@@ -5,6 +5,7 @@
 #include "Vornick-core/sharing/share_files.h"
 #include "Vornick-core/sharing/share_state.h"
 #include "Vornick-core/sharing/tokens.h"
+#include "base/secrets.h"
 #include "desktop/app_state.h"
 #include "desktop/calls/modpacks.h"
 #include "desktop/commands/all.h"
@@ -18,6 +19,7 @@ namespace {
 using Vornick_core::parse_git_host;
 
 std::string forge_connect(AppState& state, const call::ForgeConnect& args) {
+    if (args.remember.value_or(true)) state.side_by_side.post(base::prepare_keyring);
     return connect_git_host(state.launcher, parse_git_host(args.provider), args.token, args.remember.value_or(true),
                             state.background.quitting());
 }

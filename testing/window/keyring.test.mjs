@@ -17,7 +17,11 @@ test('nobody waits for the keyring, which is used as soon as it answers or is un
   await once(keyring.stdout, 'data')
 
   const first = await startLauncher(t, { desktop })
-  await until('a key in the keyring', () => fs.existsSync(`${state}.secrets`))
+  assert.ok(!fs.existsSync(`${state}.secrets`), 'who has no secrets leaves nothing there')
+  await first.call('start_microsoft_login')
+  const id = await until('the account', async () => (await first.call('get_accounts')).selected)
+  assert.ok(fs.existsSync(`${state}.secrets`), 'a key in the keyring')
+  await first.call('remove_account', { id }) // else its owner is asked at the start
   await first.call('save_settings', { changes: { curseforge_api_key: 'mine' } })
   assert.ok(!fs.existsSync(path.join(desktop.env.XDG_CONFIG_HOME, 'VornickLauncher/key')))
   await first.quit()
