@@ -57,6 +57,15 @@ test('an instance that cannot be read is named, the others show', async () => {
   expect(useInstances.getState().instances).toHaveLength(2)
 })
 
+test('a start that may not read several files names each of them', async () => {
+  const refused = (path: string) => () => Promise.reject({ message: `i/o error on ${path}: Permission denied`, code: 'no-access' })
+  Object.assign(native.answers, { get_accounts: refused('accounts.json'), get_settings: refused('settings.json'), default_settings: () => settings })
+  await loadShared()
+  const { message, code } = useUi.getState().error!
+  expect(message.split('\n')).toEqual(['settings.json', 'accounts.json'].map(file => expect.stringContaining(file)))
+  expect(code).toBe('no-access')
+})
+
 test('a launch from the click to the end', async () => {
   patchInstance('b', { max_memory_mb: 2048 })
   patchInstance('b', { max_memory_mb: 8192 })

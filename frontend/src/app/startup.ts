@@ -1,8 +1,9 @@
+import { failureOf } from '../native/errors'
 import { call } from '../native/transport'
 import { receiveAccounts } from '../state/accounts'
 import { defaultInstanceId, receiveInstances, showSelected, shownInstances } from '../state/instances'
 import { join } from '../state/operations'
-import { say, sayError } from '../state/say'
+import { say } from '../state/say'
 import { receiveSettings } from '../state/settings'
 import { greetNewcomer } from './onboarding'
 import { showError } from '../state/ui'
@@ -35,5 +36,8 @@ export async function loadShared() {
   finish()
   const unreadable = await call('unreadable_instances').catch(() => [])
   if (unreadable.length > 0) problems.push(say('page.unreadableInstances', { count: unreadable.length }), ...unreadable)
-  if (problems.length > 0) showError(problems.map(sayError).join('\n'))
+  const [first, ...others] = problems.map(failureOf)
+  if (!first) return
+  const message = [first, ...others].map(problem => problem.message).join('\n') // they name the files
+  showError({ message, code: others.every(({ code }) => code === first.code) ? first.code : undefined })
 }
