@@ -221,27 +221,37 @@ TEST_CASE("removing an instance") {
     CHECK_FALSE(fs::exists(store.paths.instance_dir("pack")));
 }
 
-TEST_CASE("removes an instance for another test, on a disk that deletes nothing" * doctest::skip()) {
+TEST_CASE("removes an instance for another test, on a disk that refuses" * doctest::skip()) {
     InstanceManager(Paths(std::getenv("REMOVE_IN"))).remove("pack", idle);
     std::_Exit(0);
 }
 
-TEST_CASE("an instance is gone as soon as it is taken away, and its files go later") {
-    Store store;
-    store.add("Pack");
+static void remove_from_disk(const Store& store, const char* fault, const char* at) {
     const base::Finished removal = base::run({{"/proc/self/exe", "-ns", "-tc=removes an instance for another test*"},
                                               {},
                                               {{"REMOVE_IN", store.folder.path()},
                                                {"LD_PRELOAD", DISK_FAULTS},
                                                {"ASAN_OPTIONS", "verify_asan_link_order=0"},
-                                               {"DISK_FAULT", "EACCES"},
-                                               {"DISK_FAULT_AT", "2"},  // after the folder has moved there
+                                               {"DISK_FAULT", fault},
+                                               {"DISK_FAULT_AT", at},
                                                {"DISK_FAULT_IN", store.paths.removed_dir() / ""}}});
     CHECK_MESSAGE(removal.code == 0, removal.out);
     CHECK_THROWS_AS(store.instances.get("pack"), InstanceNotFound);
+}
+
+TEST_CASE("an instance is gone as soon as it is taken away, and its files go later") {
+    Store store;
+    store.add("Pack");
+    remove_from_disk(store, "EACCES", "2");  // after the folder has moved there
     CHECK_FALSE(fs::is_empty(store.paths.removed_dir()));
     store.instances.finish_removals();  // at the next start
     CHECK(fs::is_empty(store.paths.removed_dir()));
+}
+
+TEST_CASE("an instance can be deleted where a full disk has no room to move it") {
+    Store store;
+    store.add("Pack");
+    remove_from_disk(store, "ENOSPC", "1");
 }
 
 TEST_CASE("uninstalling a game keeps the instance") {

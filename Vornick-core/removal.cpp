@@ -14,7 +14,8 @@ void delete_folder(const Paths& paths, const fs::path& folder) {
     std::error_code error;
     fs::rename(folder, away, error);
     if (error == std::errc::no_such_file_or_directory) return;
-    if (error == std::errc::cross_device_link) fs::remove_all(folder, error);  // below a link to another disk
+    // It lies below a link to another disk, or a full one has no room to move it.
+    if (error == std::errc::cross_device_link || error == std::errc::no_space_on_device) fs::remove_all(folder, error);
     if (error) throw IoError(folder, error);
     try {
         std::thread([away] {
