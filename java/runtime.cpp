@@ -140,8 +140,10 @@ void delete_runtime(const fs::path& runtimes, const fs::path& path) {
     std::error_code error;
     fs::remove_all(away, error);
     if (!error) fs::rename(runtime, away, error);
-    if (!error) fs::remove_all(away, error);
-    if (error) throw RuntimeError(error.message());
+    const bool has_moved = !error;
+    // A full disk may have no room to move it.
+    if (has_moved || error == std::errc::no_space_on_device) fs::remove_all(has_moved ? away : runtime, error);
+    if (error) throw RuntimeError(error.message(), base::error_code(base::FileError(runtime, error)));
 }
 
 }  // namespace java

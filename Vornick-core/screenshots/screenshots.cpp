@@ -65,7 +65,7 @@ void delete_screenshot(const Paths& paths, const std::string& instance_id, const
     std::error_code error;
     if (base::move_to_trash(file, how)) return;
     if (!fs::remove(file, error) && !error) error = std::make_error_code(std::errc::no_such_file_or_directory);
-    if (error) throw std::runtime_error(error.message());
+    if (error) throw base::FileError(file, error);
 }
 
 }  // namespace Vornick_core
