@@ -2,6 +2,8 @@
 
 #include "base/uuid.h"
 
+#include <algorithm>
+#include <string_view>
 #include <utility>
 
 namespace desktop {
@@ -35,10 +37,12 @@ void Operation::end() {
     if (entry != by_key->end() && entry->second.stop == stop_) by_key->erase(entry);  // else another one has the key
 }
 
-bool Operations::any_under_way(const std::string& beginning) {
-    auto by_key = by_key_.lock();
-    const auto first = by_key->lower_bound(beginning);
-    return first != by_key->end() && first->first.starts_with(beginning);
+bool Operations::any_on(const std::string& instance_id) {
+    const auto by_key = by_key_.lock();
+    return std::ranges::any_of(*by_key, [&](const auto& entry) {
+        const std::string_view key = entry.first, id = key.substr(key.find(':') + 1);  // all of it without a colon
+        return id.substr(0, id.find(':')) == instance_id;
+    });
 }
 
 std::vector<std::string> Operations::unfinished() {

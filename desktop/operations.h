@@ -64,8 +64,9 @@ struct Busy : base::Error {
     Busy() : Error("this instance is busy", "in-use") {}
 };
 
-// The operations under way by key: an instance id for launches and everything else that works on an instance,
-// "__install__", "__import__", a world_key() and the like. The page knows them, too (closing.tsx).
+// The operations under way by key: an instance id for launches and everything else that nothing may happen beside;
+// "export:" and an instance id, a world_key() and the like for what may; "__install__", "__import__" and "__java__".
+// The page knows them, too (closing.tsx).
 class Operations {
 public:
     // Throws Busy while another one has the key.
@@ -74,8 +75,8 @@ public:
     Operation take_over(std::string key) { return {*this, std::move(key), Operation::IfTaken::take_over}; }
     void cancel(const std::string& key);
     bool under_way(const std::string& key) { return by_key_.lock()->contains(key); }
-    bool any_under_way(const std::string& beginning);  // of its key
-    std::vector<std::string> unfinished();             // what the launcher's end would cut short
+    bool any_on(const std::string& instance_id);  // whatever they do with it
+    std::vector<std::string> unfinished();        // what the launcher's end would cut short
 
 private:
     friend class Operation;
@@ -86,8 +87,8 @@ private:
     Guarded<std::map<std::string, Entry>> by_key_;
 };
 
-// Of work on one world, which the game may be playing meanwhile. Without a world: how the keys of all begin.
-inline std::string world_key(const std::string& instance_id, const std::string& world = {}) {
+// Of work on one world, which the game may be playing meanwhile.
+inline std::string world_key(const std::string& instance_id, const std::string& world) {
     return "world:" + instance_id + ":" + world;
 }
 

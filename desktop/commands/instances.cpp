@@ -16,10 +16,7 @@ namespace {
 using Vornick_core::Instance;
 
 Vornick_core::InUse in_use(AppState& state) {
-    return [&state](const std::string& id) {
-        return state.operations.under_way(id) || state.operations.under_way("publish:" + id) ||
-               state.operations.any_under_way(world_key(id));
-    };
+    return [&state](const std::string& id) { return state.operations.any_on(id); };
 }
 
 std::vector<Instance> get_instances(AppState& state, const call::GetInstances&) {

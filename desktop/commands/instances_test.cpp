@@ -26,11 +26,14 @@ TEST_CASE_FIXTURE(TestPage, "an instance from its creation to its end") {
     CHECK(call("get_instance", R"({"id":"mine"})") == renamed);
 
     const std::string id = R"({"instanceId":"mine"})", refusal = "error: instance 'mine' is in use";
-    {
-        const Operation operation = state.operations.begin("mine");
+    for (const std::string& key :
+         {std::string("mine"), content_key("mine"), std::string("export:mine"), world_key("mine", "World")}) {
+        CAPTURE(key);
+        const Operation operation = state.operations.begin(key);
         CHECK(call("delete_instance", id).starts_with(refusal));
         CHECK(call("uninstall_game", id).starts_with(refusal));
     }
+    const Operation of_another = state.operations.begin(world_key("other", "mine"));
     CHECK(call("uninstall_game", id) == "null");
     CHECK(call("delete_instance", id) == "null");
     CHECK(call("delete_instance", id) == "error: instance 'mine' was not found");

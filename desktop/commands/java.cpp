@@ -18,7 +18,7 @@ std::vector<java::JavaInstall> list_java_runtimes(AppState& state, const call::L
 }
 
 void download_java(AppState& state, const call::DownloadJava& args) {
-    const Operation operation = state.operations.begin("java-download");
+    const Operation operation = state.operations.begin("__java__");
     try {
         java::ensure_runtime(state.launcher.paths.jvm_dir(), args.major, operation.stop_token());
     } catch (const java::RuntimeError& error) { throw Vornick_core::ModpackError(error.what()); }

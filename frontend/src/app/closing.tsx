@@ -9,7 +9,7 @@ import { saveTyped } from '../state/ui'
 const kinds = {
   __install__: 'page.closing.install',
   __import__: 'page.closing.import',
-  'java-download': 'page.closing.java',
+  __java__: 'page.closing.java',
   export: 'page.closing.export',
   publish: 'page.closing.publish',
   content: 'page.closing.content',

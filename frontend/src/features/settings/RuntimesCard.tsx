@@ -12,7 +12,7 @@ import { RuntimeList } from '../../ui/RuntimeList'
 
 /** The versions that Minecraft's releases ask for. */
 const offered = [8, 17, 21, 25]
-const operation = 'java-download'
+const operation = '__java__'
 
 interface Props {
   info: JavaInfo | undefined
