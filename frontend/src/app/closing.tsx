@@ -1,3 +1,4 @@
+import type { TextKey } from '../i18n/translate'
 import type { Closing } from '../native/records'
 import { call } from '../native/transport'
 import { ask } from '../parts/ask'
@@ -6,20 +7,20 @@ import { say } from '../state/say'
 import { flushSettings } from '../state/settings'
 import { saveTyped } from '../state/ui'
 
-const kinds = {
-  __install__: 'page.closing.install',
-  __import__: 'page.closing.import',
-  __java__: 'page.closing.java',
-  export: 'page.closing.export',
-  publish: 'page.closing.publish',
-  content: 'page.closing.content',
-  world: 'page.closing.world',
-} as const
+const kinds = new Map<string, TextKey>([
+  ['__install__', 'page.closing.install'],
+  ['__import__', 'page.closing.import'],
+  ['__java__', 'page.closing.java'],
+  ['export:', 'page.closing.export'],
+  ['publish:', 'page.closing.publish'],
+  ['content:', 'page.closing.content'],
+  ['world:', 'page.closing.world'],
+])
 
 /** What goes on under one of the native side's names for it, such as "export:a", or "a" for work on that instance. */
 function nameWork(key: string) {
-  const [kind = '', id = kind] = key.split(':')
-  return say(kinds[kind as keyof typeof kinds] ?? 'page.closing.instance', { name: findInstance(id)?.name ?? id })
+  const [, kind, id = ''] = /^(\w+:)?([^:]*)/.exec(key)!
+  return say(kinds.get(kind ?? id) ?? 'page.closing.instance', { name: findInstance(id)?.name ?? id })
 }
 
 let asking = false
