@@ -5,7 +5,7 @@ import { pushToast } from '../state/toasts'
 import { Told } from '../state/work'
 import { chooseAccount, openLog } from './dialogs'
 import { openAbout } from './launcherDialogs'
-import { openAddInstance, playInstance } from './packDialogs'
+import { openAddInstance, openPackUpdate, playInstance } from './packDialogs'
 
 async function need(agreed: Promise<boolean>) {
   if (!(await agreed)) throw new Told()
@@ -17,6 +17,7 @@ export const commandContext: CommandContext = {
   say,
   confirm: question => need(ask(question)),
   play: ({ id }, target) => playInstance(id, target),
+  updatePack: openPackUpdate,
   open: dialog => (dialog === 'about' ? openAbout() : openAddInstance()),
   viewLog: id => openLog(id, false),
   chooseAccount: id => need(chooseAccount(id)),

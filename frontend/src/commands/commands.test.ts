@@ -215,6 +215,22 @@ test("the state of a provider's pack has the names that players know", async () 
   expect(toast).toHaveBeenCalledWith('Valley: 1.0 → 1.1 (update available)')
 })
 
+test("a repair does what the instance's page does: it asks for the files that the player has to download", async () => {
+  const native = stubNative({ repair_modpack: () => null })
+  const updatePack = vi.fn()
+  const packs = {
+    ann: { kind: 'packwiz', url: 'https://packs.example/pack.toml', unsup: false },
+    valley: { kind: 'curseforge', project_id: 'valley', file_id: '1' },
+  } as const
+  const instances = Object.entries(packs).map(([id, pack]) => instance({ id, name: id, pack }))
+  for (const { id } of instances) {
+    useInstances.setState({ instances, selectedId: id })
+    await run('modpack repair', commandTable, { updatePack, toast() {} })
+  }
+  expect(native.calls('repair_modpack')).toEqual([{ instanceId: 'ann' }])
+  expect(updatePack.mock.calls).toEqual([[instances[1], null]])
+})
+
 test('`Vornick help` lists exactly these commands', () => {
   const source = readFileSync('../desktop/help.cpp', 'utf8')
   const usages = source.slice(source.indexOf('COMMANDS:')).matchAll(/^ {4}([a-z][a-z -]*[a-z])(?: \| ([a-z]+))?(?= [<[]| {2})/gm)

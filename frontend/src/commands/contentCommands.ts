@@ -5,7 +5,7 @@ import { installContent } from '../parts/installContent'
 import { moveToTrash } from '../parts/moveToTrash'
 import { askPackVersions } from '../parts/pack-source/usePackVersion'
 import { displayName, loadMods, reasonsOf, reloadMods } from '../state/installedMods'
-import { setPackLocked, workOnPack } from '../state/packs'
+import { followsSource, setPackLocked, workOnPack } from '../state/packs'
 import { showView } from '../state/ui'
 import { showWork, Told } from '../state/work'
 import type { Argument, Command } from './grammar'
@@ -203,10 +203,11 @@ export const modpackCommands: Command[] = [
     group: 'Modpack',
     summary: 'Repair the modpack files',
     keywords: 'fix verify rehash',
-    async run() {
-      const { id, name } = idlePack()
-      await workOnPack(id, 'repair_modpack')
-      return `Repairing ${name}…`
+    async run(_, { updatePack }) {
+      const instance = idlePack()
+      if (!followsSource(instance)) return updatePack(instance, null)
+      await workOnPack(instance.id, 'repair_modpack')
+      return `Repairing ${instance.name}…`
     },
   },
   {

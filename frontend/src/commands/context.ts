@@ -10,6 +10,8 @@ export interface CommandContext {
   /** Asks what the button for the same thing asks; throws Told. */
   confirm: (question: Question) => Promise<void>
   play: (instance: Instance, target: QuickPlay | null) => void
+  /** Moves to a version of a provider's pack, or checks the present one. Asks for files that the player has to download. */
+  updatePack: (instance: Instance, versionId: string | null) => void
   open: (dialog: 'add-instance' | 'about') => void
   viewLog: (instanceId: string) => void
   /** Asks first when the selected instance has an account of its own; throws Told. */
