@@ -4,7 +4,7 @@ import type { Instance } from '../native/records'
 import { call } from '../native/transport'
 import { moveToTrash } from '../parts/moveToTrash'
 import { activeAccount, useAccounts } from '../state/accounts'
-import { deleteInstance, patchInstance, refreshModStatus, useInstances } from '../state/instances'
+import { deleteInstance, patchInstance, refreshModStatus, selectInstance, useInstances } from '../state/instances'
 import { cancelOperation, isInUse, stopGame, useOperations } from '../state/operations'
 import { followsSource, goOnWithout, setPackLocked, workOnPack } from '../state/packs'
 import { changeFolders, patchSettings, receiveSettings, useSettings } from '../state/settings'
@@ -16,7 +16,7 @@ import { openAccounts } from './dialogs'
 import { openChangelog } from './launcherDialogs'
 import { later } from './later'
 import { replayTour } from './onboarding'
-import { openAddInstance, openPackUpdate, openShare, playInstance, showInstance } from './packDialogs'
+import { openAddInstance, openPackUpdate, openShare, playInstance } from './packDialogs'
 import { openExport, openSharing } from './shareDialogs'
 
 const ContentView = later(async () => (await import('../features/content/ContentView')).ContentView)
@@ -27,6 +27,8 @@ const InstanceSettingsView = later(
 const SettingsView = later(async () => (await import('../features/settings/SettingsView')).SettingsView)
 
 // Each page gives a view what it shows and does what it asks for, so that views know neither stores nor each other.
+
+const showPlay = () => showView('play')
 
 export function InstancesPage() {
   const { instances, selectedId } = useInstances()
@@ -50,7 +52,8 @@ export function InstancesPage() {
         accountName={accountName}
         onChangeFolders={change => void changeFolders(change)}
         onSaveInstance={patchInstance}
-        onSelect={showInstance}
+        onSelect={selectInstance}
+        onShow={showPlay}
         onOpenSettings={openInstanceSettings}
         onShare={openSharing}
         onExport={openExport}

@@ -42,7 +42,7 @@ export function CardMenu(props: Props) {
       <MenuItem icon={<Play />} disabled={running} onClick={close(onPlay)}>
         {t(running ? 'instances.running' : 'instances.play')}
       </MenuItem>
-      <MenuItem icon={<SquareMousePointer />} onClick={close(() => actions.select(id))}>
+      <MenuItem icon={<SquareMousePointer />} onClick={close(() => actions.open(id))}>
         {t('instances.select')}
       </MenuItem>
       <MenuItem icon={<Settings />} onClick={close(() => actions.openSettings(id))}>

@@ -15,7 +15,11 @@ import { RenameField, useClickOrDoubleClick } from './names'
 
 /** What a card can ask for. The functions stay the same, so that a card draws again only when it changes. */
 export interface CardActions {
+  /** Selects and shows the instance. */
+  open: (id: string) => void
   select: (id: string) => void
+  /** Shows the selected instance. */
+  show: () => void
   openSettings: (id: string) => void
   save: (id: string, fields: Partial<Instance>) => void
   /** With null the field for the new name closes. */
@@ -62,7 +66,7 @@ export const InstanceCard = memo(function InstanceCard(props: CardProps) {
         requestAnimationFrame(() => actions.drag(id)) // once the picture that follows the pointer is taken
       }}
       onDragEnd={() => actions.drag(null)}
-      onClick={() => props.renaming || actions.select(id)}
+      onClick={() => props.renaming || actions.open(id)}
       onContextMenu={openMenu}
       className={`group hover-lift relative flex cursor-pointer rounded-card border border-edge bg-ink-850 aria-[current=true]:border-ambrel-500 aria-[current=true]:ring-1 aria-[current=true]:ring-ambrel-500 ${compact ? 'h-14' : 'h-53'} ${dragged ? 'opacity-0' : ''}`}
     >
@@ -173,8 +177,7 @@ const only = (act: (event: MouseEvent) => void) => (event: MouseEvent) => {
 function CardName({ instance, renaming, actions, className }: CardProps & { className: string }) {
   const t = useTranslate()
   const { id, name, featured } = instance
-  const select = () => actions.select(id)
-  const click = useClickOrDoubleClick(select, () => actions.rename(id))
+  const click = useClickOrDoubleClick(actions.show, () => actions.rename(id))
   if (renaming)
     return (
       <RenameField
@@ -188,7 +191,11 @@ function CardName({ instance, renaming, actions, className }: CardProps & { clas
     <button
       type="button"
       title={featured ? name : `${name}\n${t('instances.doubleClickRename')}`} // the name may be cut
-      onClick={featured ? only(select) : click}
+      onClick={only(event => {
+        actions.select(id)
+        if (featured) actions.show()
+        else click(event)
+      })}
       className="max-w-full text-left text-fg outline-none! after:pointer-events-none after:absolute after:inset-0 after:rounded-card focus-visible:after:outline-2 focus-visible:after:outline-offset-2 focus-visible:after:outline-ambrel-500"
     >
       <span className={className}>{name}</span>

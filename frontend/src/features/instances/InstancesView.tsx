@@ -33,8 +33,9 @@ export interface InstancesViewProps {
   accountName: string | null
   onChangeFolders: (change: (folders: InstanceFolder[]) => InstanceFolder[]) => void
   onSaveInstance: (id: string, fields: Partial<Instance>) => void
-  /** Selects and shows the play view. */
   onSelect: (id: string) => void
+  /** Shows the selected instance. */
+  onShow: () => void
   onOpenSettings: (id: string) => void
   onShare: (id: string) => void
   onExport: (id: string) => void
@@ -48,7 +49,7 @@ export interface InstancesViewProps {
 
 export function InstancesView(props: InstancesViewProps) {
   const { folders, selectedId, runningIds, maintainingIds, workingIds, installingId, onChangeFolders, onAdd } = props
-  const { onSaveInstance, onSelect, onOpenSettings, onShare, onExport } = props
+  const { onSaveInstance, onSelect, onShow, onOpenSettings, onShare, onExport } = props
   const t = useTranslate()
   const [compact, setCompact] = useCompactMode()
   const [chosenTag, setTag] = useState<string | null>(null)
@@ -64,7 +65,12 @@ export function InstancesView(props: InstancesViewProps) {
 
   const actions = useMemo<CardActions>(
     () => ({
+      open: id => {
+        onSelect(id)
+        onShow()
+      },
       select: onSelect,
+      show: onShow,
       openSettings: onOpenSettings,
       share: onShare,
       export: onExport,
@@ -74,7 +80,7 @@ export function InstancesView(props: InstancesViewProps) {
       filterBy: setTag,
       drag,
     }),
-    [onSelect, onOpenSettings, onShare, onExport, onSaveInstance, drag, setMenu],
+    [onSelect, onShow, onOpenSettings, onShare, onExport, onSaveInstance, drag, setMenu],
   )
 
   const tags = allTags(instances)
