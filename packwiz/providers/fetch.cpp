@@ -2,6 +2,7 @@
 
 #include "packwiz/hash.h"
 #include "packwiz/request.h"
+#include "packwiz/whole_file.h"
 
 namespace packwiz {
 namespace {
@@ -26,7 +27,8 @@ base::PendingFile fetch_file(const ResolvedVersion& version, const base::fs::pat
     try {
         auto file =
             http::download(request(version.url, curseforge_key), target, kind, {.after_nothing = true}, stop, on_bytes);
-        if (!digest.empty() && !same_digest(digest, file.digest)) throw CorruptDownload();
+        if (digest.empty()) check_is_whole(file.file.path(), version.filename);
+        else if (!same_digest(digest, file.digest)) throw CorruptDownload();
         return std::move(file.file);
     } catch (const http::Refused& refusal) {
         throw NetworkError("download -> " + std::string(refusal.what()), refusal_code(version.url, refusal.status));

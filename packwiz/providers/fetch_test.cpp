@@ -1,14 +1,27 @@
 #include "packwiz/providers/fetch.h"
 
 #include "packwiz/providers/provider_fixture.h"
+#include "testing/zip.h"
+
+#include <functional>
 
 #include <doctest/doctest.h>
 
 using namespace packwiz;
 
+namespace {
+
+std::string code_of(const std::function<void()>& action) {
+    try {
+        action();
+    } catch (const Error& error) { return std::string(error.code()); }
+    return "none";
+}
+
+}  // namespace
+
 TEST_CASE_FIXTURE(Providers, "a version's file is checked before it is in place") {
-    const auto lamps =
-        content.publish("curseforge", {.title = "Lamps", .files = {{.name = "l.jar", .bytes = "light"}}});
+    const auto lamps = content.publish("curseforge", {.title = "Lamps", .files = {{.name = "l.jar"}}});
     const auto version = curseforge().resolve_version({lamps.id, lamps.files[0].version_id}).value();
     const auto target = folder.path() / "mods/l.jar";
     const auto fetch = [&](const ResolvedVersion& wanted) {
@@ -22,7 +35,6 @@ TEST_CASE_FIXTURE(Providers, "a version's file is checked before it is in place"
     CHECK(!is_file_of(version, target));
     CHECK(failure([&] { fetch(other); }) == "none");
     CHECK(is_file_of(version, target));
-    CHECK(base::read_file(target) == "light");
     CHECK(server.requests("/curseforge-cdn/*").back().header("x-api-key") == "key");
 
     other.manual_only = true;
@@ -34,4 +46,20 @@ TEST_CASE_FIXTURE(Providers, "a version's file is checked before it is in place"
     other.sha1 = "";
     CHECK(failure([&] { fetch(other); }) == "none");
     CHECK(!is_file_of(other, target));
+}
+
+TEST_CASE_FIXTURE(Providers, "without a digest, too, neither a page nor half a file is taken for a mod") {
+    const std::string jar = testing::make_zip({{"lamps", std::string(2000, 'l')}});
+    const ResolvedVersion version{.filename = "l.jar", .url = server.url("/l.jar")};
+    const struct {
+        std::string body, code;
+    } cases[] = {
+        {jar.substr(0, jar.size() / 2), "download"},
+        {"<!-- portal 2.1 -->\n<html><body>Welcome</body></html>", "web-page"},
+        {jar, "none"},
+    };
+    for (const auto& [body, code] : cases) {
+        server.serve("/l.jar", {.body = body});
+        CHECK(code_of([&] { fetch_file(version, folder.path() / "l.jar", "key", {}); }) == code);
+    }
 }

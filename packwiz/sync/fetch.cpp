@@ -1,40 +1,13 @@
 #include "packwiz/sync/fetch.h"
 
-#include "base/archive.h"
-#include "base/text.h"
 #include "packwiz/error.h"
 #include "packwiz/hash.h"
 #include "packwiz/request.h"
+#include "packwiz/whole_file.h"
 
 namespace packwiz {
-namespace {
 
 namespace fs = base::fs;
-
-bool is_whole_archive(const fs::path& file) try {
-    base::Archive archive(file);
-    while (archive.next()) archive.read([](std::string_view) {});
-    return true;
-} catch (const base::ArchiveError&) { return false; }
-
-// Where a text begins to say something.
-std::string_view without_remarks(std::string_view text) {
-    for (;;) {
-        text = text.substr(std::min(text.find_first_not_of("\xef\xbb\xbf \t\r\n"), text.size()));
-        const std::string_view end = text.starts_with("<!--") ? "-->" : text.starts_with("<?") ? "?>" : "";
-        const std::size_t at = end.empty() ? text.npos : text.find(end);
-        if (at == text.npos) return text;
-        text.remove_prefix(at + end.size());
-    }
-}
-
-}  // namespace
-
-void check_is_no_page(std::string_view text) {
-    const std::string begin = base::ascii_lower(without_remarks(text).substr(0, 14));
-    if (begin.starts_with("<!doctype html") || begin.starts_with("<html"))
-        throw NetworkError("a web page came in its place", "web-page");
-}
 
 http::IncomingFile::Finished with_own_line_ends(http::IncomingFile::Finished file, const Planned& planned,
                                                 const fs::path& target) {
@@ -82,11 +55,7 @@ http::IncomingFile::Finished fetch_planned(const Planned& planned, const std::st
     });
     auto file = with_own_line_ends(*std::move(arrived), planned, target);
     if (same_digest(hash, file.digest)) return file;
-    std::vector<char> buffer(16 << 10);
-    const bool is_page = planned.path.ends_with(".html") || planned.path.ends_with(".htm");
-    if (!is_page) check_is_no_page(base::OpenFile(file.file.path()).read(buffer));
-    const bool is_archive = planned.path.ends_with(".jar") || planned.path.ends_with(".zip");
-    if (is_archive && !is_whole_archive(file.file.path())) throw NetworkError("it arrived damaged", "download");
+    check_is_whole(file.file.path(), planned.path);
     return file;
 } catch (const http::Refused& refusal) {
     const std::string reason = "GET " + url + " -> " + refusal.what();

@@ -57,9 +57,6 @@ struct Patience {
 std::string fetch_text(const std::string& url, const Patience&, const std::stop_token&);
 std::optional<std::string> fetch_text_if_present(const std::string& url, const Patience&, const std::stop_token&);
 
-// Networks and servers in trouble answer with pages of their own. Throws NetworkError for the beginning of one.
-void check_is_no_page(std::string_view text);
-
 // A file of a pack that is itself a local one. Throws base::FileError and base::Cancelled.
 http::IncomingFile::Finished copy_local(const base::fs::path& file, const base::fs::path& target, base::DigestKind,
                                         const std::stop_token&);

@@ -13,6 +13,7 @@
 #include "packwiz/sync/pack_files.h"
 #include "packwiz/sync/parts.h"
 #include "packwiz/unsup/signing.h"
+#include "packwiz/whole_file.h"
 
 #include <algorithm>
 #include <exception>
