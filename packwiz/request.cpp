@@ -33,6 +33,16 @@ std::string_view refusal_code(const std::string& url, int status) {
     return is_forbidden && is_of_curseforge(url) ? "curseforge-key" : http::refusal_code(status);
 }
 
+bool lacks_curseforge_key(const std::string& key, const std::stop_token& stop) {
+    if (base::trim(key).empty()) return true;
+    http::Request question = request(base::service("curseforge") + "/games", key);
+    question.total_limit = players_patience;
+    try {
+        const int status = http::send(question, stop).status;
+        return status == 401 || status == 403;
+    } catch (const http::Error&) { return false; }
+}
+
 std::string curseforge_cdn_url(std::int64_t file_id, std::string_view filename) {
     return base::service("curseforge-cdn") + "/files/" + std::to_string(file_id / 1000) + "/" +
            std::to_string(file_id % 1000) + "/" + http::percent_encode(filename);

@@ -8,7 +8,6 @@
 #include "base/cancelled.h"
 #include "base/names.h"
 #include "base/text.h"
-#include "packwiz/sync/fetch.h"
 #include "tillvane/forge/versions.h"
 
 #include <algorithm>

@@ -31,7 +31,9 @@ base::PendingFile fetch_file(const ResolvedVersion& version, const base::fs::pat
         else if (!same_digest(digest, file.digest)) throw CorruptDownload();
         return std::move(file.file);
     } catch (const http::Refused& refusal) {
-        throw NetworkError("download -> " + std::string(refusal.what()), refusal_code(version.url, refusal.status));
+        std::string_view code = refusal_code(version.url, refusal.status);
+        if (code == "curseforge-key" && !lacks_curseforge_key(curseforge_key, stop)) code = "download";
+        throw NetworkError("download -> " + std::string(refusal.what()), code);
     } catch (const http::Error& error) { throw NetworkError("download -> " + std::string(error.what())); }
 }
 

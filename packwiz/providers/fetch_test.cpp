@@ -63,3 +63,18 @@ TEST_CASE_FIXTURE(Providers, "without a digest, too, neither a page nor half a f
         CHECK(code_of([&] { fetch_file(version, folder.path() / "l.jar", "key", {}); }) == code);
     }
 }
+
+TEST_CASE_FIXTURE(Providers,
+                  "a file that CurseForge refuses says nothing about the key, unless the service refuses it") {
+    const std::string path = "/curseforge-cdn/l.jar";
+    server.serve(path, {.status = 403});
+    server.answer("/curseforge/games", [](const testing::Request& request) -> testing::Reply {
+        return {.body = "{}", .status = request.header("x-api-key") == "right" ? 200 : 403};
+    });
+    const auto code = [&](const std::string& key) {
+        return code_of([&] { fetch_file({.url = server.url(path)}, folder.path() / "l.jar", key, {}); });
+    };
+    CHECK(code("right") == "download");
+    CHECK(code("wrong") == "curseforge-key");
+    CHECK(code("") == "curseforge-key");
+}

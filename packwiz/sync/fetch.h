@@ -45,9 +45,6 @@ http::IncomingFile::Finished fetch_planned(const Planned&, const std::string& ur
                                            const std::string& curseforge_key, http::Retries, Servers&,
                                            const std::stop_token&);
 
-// How long somebody who wants to play is kept waiting for a server that may not answer.
-inline constexpr std::chrono::seconds players_patience{5};
-
 struct Patience {
     int attempts = 1;
     std::chrono::seconds limit{120};  // for each

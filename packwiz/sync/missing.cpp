@@ -2,13 +2,10 @@
 
 #include "base/file.h"
 #include "base/record_file.h"
-#include "base/services.h"
-#include "base/text.h"
 #include "packwiz/error.h"
 #include "packwiz/format/address.h"
 #include "packwiz/parallel.h"
 #include "packwiz/request.h"
-#include "packwiz/sync/fetch.h"
 #include "packwiz/sync/successors.h"
 
 #include <algorithm>
@@ -43,21 +40,11 @@ bool is_out_of_reach(const Missing& missing) {
     return !missing.is_gone && !missing.code.empty() && missing.code != "download";
 }
 
-bool is_refused_by_curseforge(const std::string& key, const std::stop_token& stop) {
-    http::Request question = request(base::service("curseforge") + "/games", key);
-    question.total_limit = players_patience;
-    try {
-        const int status = http::send(question, stop).status;
-        return status == 401 || status == 403;
-    } catch (const http::Error&) { return false; }
-}
-
-// CurseForge also refuses single files like that, whatever the key.
 void find_out_about_key(std::vector<PlannedFile>& files, const std::string& key, const std::stop_token& stop) {
     std::optional<bool> lacks_key;
     for (PlannedFile& file : files) {
         if (!file.missing || file.missing->code != "curseforge-key") continue;
-        if (!lacks_key) lacks_key = base::trim(key).empty() || is_refused_by_curseforge(key, stop);
+        if (!lacks_key) lacks_key = lacks_curseforge_key(key, stop);
         if (*lacks_key) file.missing->reason = "CurseForge wants an API key: Settings → Launcher";
         else file.missing->code = "download";
     }

@@ -10,7 +10,6 @@
 #include "packwiz/hash.h"
 #include "packwiz/request.h"
 #include "packwiz/sync/content_folder.h"
-#include "packwiz/sync/fetch.h"
 #include "packwiz/sync/pack_files.h"
 
 #include <algorithm>
