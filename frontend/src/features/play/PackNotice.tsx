@@ -1,9 +1,9 @@
 import { ArrowUpCircle, TriangleAlert } from 'lucide-react'
 import { useTranslate } from '../../i18n/TranslationScope'
+import type { ModpackStatus } from '../../native/records'
 import { useNewerVersion } from '../../parts/pack-source/usePackVersion'
 import { pushToast } from '../../state/toasts'
 import { Button } from '../../ui/Button'
-import type { ModpackStatus } from '../../native/records'
 import type { PlayViewProps } from './props'
 import { hasUpdate, missingFiles } from './packState'
 
