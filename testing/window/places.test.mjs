@@ -127,8 +127,11 @@ test('screenshots get small copies once, and can be looked at, copied and delete
   await app.waitFor('[role=dialog] p', 'one.png')
   await until('the large picture', () => app.inPage(() => document.querySelector('[role=dialog] img')?.naturalWidth > 480))
   await app.screenshot('screenshot.png')
+  const places = () => app.inPage(() => [...document.querySelectorAll('[role=dialog] button')].map((one) => one.getBoundingClientRect().x))
+  const before = await places()
   await app.click('[role=dialog] button', 'Copy')
   await app.waitFor('[role=dialog] button', 'Copied')
+  assert.deepEqual(await places(), before) // no neighbour moves away under the pointer
   await app.click('[role=dialog] button', 'Delete')
   await app.waitUntilGone('main img[alt="one.png"]')
   await until('the end of the file', () => !entries(path.join(app.data, 'instances/a/minecraft/screenshots')).includes('one.png'))

@@ -30,7 +30,12 @@ export function CopyAnythingButton({ copy, size = 'md' }: CopyAnythingProps) {
   }, [copied])
   return (
     <Button size={size} icon={copied ? <Check className="text-patina-400" /> : <Copy />} onClick={async () => setCopied(await copy())}>
-      {t(copied ? 'screenshots.copiedLabel' : 'screenshots.copy')}
+      <span
+        data-else={t(copied ? 'screenshots.copy' : 'screenshots.copiedLabel')} // has its room all the time
+        className="grid justify-items-center after:invisible after:h-0 after:content-[attr(data-else)]"
+      >
+        {t(copied ? 'screenshots.copiedLabel' : 'screenshots.copy')}
+      </span>
     </Button>
   )
 }
