@@ -29,7 +29,7 @@ export function FolderSection(props: Props) {
   const t = useTranslate()
   const [menu, setMenu] = useState<Anchor | null>(null)
   const toggle = () => onChange({ collapsed: !collapsed })
-  const click = useClickOrDoubleClick(toggle, () => onRename(true))
+  const clicks = useClickOrDoubleClick(toggle, () => onRename(true))
   return (
     <section
       {...dropProps}
@@ -52,7 +52,7 @@ export function FolderSection(props: Props) {
           <Folder className="size-4 shrink-0 text-accent" fill="currentColor" fillOpacity={0.25} />
           {!renaming && (
             <>
-              <span title={t('instances.doubleClickRename')} onClick={click} className="truncate font-semibold text-fg">
+              <span title={t('instances.doubleClickRename')} {...clicks} className="truncate font-semibold text-fg">
                 {name}
               </span>
               <span className="rounded-full bg-ambrel-500/15 px-2 text-2xs font-medium text-accent tabular-nums">{count}</span>

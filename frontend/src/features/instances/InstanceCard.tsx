@@ -177,7 +177,7 @@ const only = (act: (event: MouseEvent) => void) => (event: MouseEvent) => {
 function CardName({ instance, renaming, actions, className }: CardProps & { className: string }) {
   const t = useTranslate()
   const { id, name, featured } = instance
-  const click = useClickOrDoubleClick(actions.show, () => actions.rename(id))
+  const clicks = useClickOrDoubleClick(actions.show, () => actions.rename(id))
   if (renaming)
     return (
       <RenameField
@@ -191,10 +191,11 @@ function CardName({ instance, renaming, actions, className }: CardProps & { clas
     <button
       type="button"
       title={featured ? name : `${name}\n${t('instances.doubleClickRename')}`} // the name may be cut
+      {...clicks}
       onClick={only(event => {
         actions.select(id)
         if (featured) actions.show()
-        else click(event)
+        else clicks.onClick(event)
       })}
       className="max-w-full text-left text-fg outline-none! after:pointer-events-none after:absolute after:inset-0 after:rounded-card focus-visible:after:outline-2 focus-visible:after:outline-offset-2 focus-visible:after:outline-ambrel-500"
     >

@@ -8,7 +8,7 @@ import { InstancesView, type InstancesViewProps } from './InstancesView'
 const none = new Set<string>()
 const nothing = () => {}
 const inputs: Omit<InstancesViewProps, 'selectedId' | 'onSelect' | 'onShow'> = {
-  instances: ['Castle', 'Harbour', 'Mill'].map(name => instance({ id: name, name })),
+  instances: ['Castle', 'Mill'].map(name => instance({ id: name, name })),
   showFeatured: true,
   folders: [],
   runningIds: none,
@@ -46,18 +46,21 @@ const selected = () => document.querySelector('li[aria-current=true]')?.getAttri
 const click = (name: string) => act(async () => void control(name).dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 })))
 const wait = (milliseconds: number) => act(async () => vi.advanceTimersByTime(milliseconds))
 
-test('a click on a name selects at once, and opens the last one; a double click renames', async () => {
+test('a click on a name selects at once, and opens unless a second one renames', async () => {
   await showPage(<Launcher />)
   await click('Mill')
   expect(selected()).toBe('Mill')
   await click('Mill')
   await wait(1000)
   expect(document.activeElement).toHaveProperty('value', 'Mill')
-
-  await click('Harbour')
-  await wait(150)
   await click('Castle')
-  expect(selected()).toBe('Castle')
-  await wait(100)
+  await wait(1000)
+  expect(document.body.textContent).toBe('plays Castle')
+})
+
+test('who leaves a name that they have clicked finds the instance open before they reach anything else', async () => {
+  await showPage(<Launcher />)
+  await click('Castle')
+  await act(async () => void control('Castle').dispatchEvent(new MouseEvent('pointerout', { bubbles: true })))
   expect(document.body.textContent).toBe('plays Castle')
 })

@@ -1,20 +1,24 @@
 import { useEffect, useRef, type KeyboardEvent, type MouseEvent } from 'react'
 
-/** For a name that a click chooses and a double click renames. A click counts only once no second one can follow. */
+/** For a name that a double click renames. A click does its work once no second one can follow: soon, or when the pointer leaves. */
 export function useClickOrDoubleClick(click: () => void, doubleClick: () => void) {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
-  return (event: MouseEvent) => {
-    event.stopPropagation()
-    const second = timer.current !== undefined
-    clearTimeout(timer.current)
+  const endWait = () => {
+    const { current: waits } = timer
+    clearTimeout(waits)
     timer.current = undefined
-    if (second) return doubleClick()
-    if (event.detail === 0) return click() // a key
-    timer.current = setTimeout(() => {
-      timer.current = undefined
-      click()
-    }, 220)
+    return waits !== undefined
+  }
+  const goOn = () => void (endWait() && click())
+  return {
+    onClick: (event: MouseEvent) => {
+      event.stopPropagation()
+      if (endWait()) return doubleClick()
+      if (event.detail === 0) return click() // a key
+      timer.current = setTimeout(goOn, 220)
+    },
+    onPointerLeave: goOn,
   }
 }
 
