@@ -1,9 +1,9 @@
 import { useTranslate, type Translate } from '../i18n/TranslationScope'
-import type { ExportProgress } from '../native/records'
+import type { ExportConfig, ExportProgress } from '../native/records'
 import { call, on } from '../native/transport'
 import { pushToast } from './toasts'
 import { clearError, showError } from './ui'
-import { askAgain, useNative } from './useNative'
+import { askAgain, changeKnown, useNative } from './useNative'
 
 const configsKey = (instanceId: string) => `export-configs:${instanceId}`
 
@@ -12,6 +12,14 @@ export const useExportConfigs = (instanceId: string) =>
   useNative(configsKey(instanceId), () => call('list_export_configs', { instanceId }))
 
 export const reloadExportConfigs = (instanceId: string) => askAgain(configsKey(instanceId))
+
+/** Its row is gone at once. */
+export const deleteExportConfig = (instanceId: string, configId: string) =>
+  changeKnown<ExportConfig[], null>(
+    configsKey(instanceId),
+    all => all.filter(({ id }) => id !== configId),
+    () => call('delete_export_config', { instanceId, configId }),
+  )
 
 const someOf = (names: readonly string[]) => names.slice(0, 5).join(', ') + (names.length > 5 ? ', …' : '')
 

@@ -1,7 +1,7 @@
 import { act } from 'react'
 import { expect, test, vi } from 'vitest'
 import { accounts, instance, settings } from '../../../dev/fixtures'
-import { stubNative } from '../../../dev/stubNative'
+import { deferred, stubNative } from '../../../dev/stubNative'
 import { control, enter, lastError, press, showPage } from '../../../dev/testPage'
 import type { ContentVersion, ExportConfig, Instance } from '../../native/records'
 import { patchInstance, receiveInstances, useInstances } from '../../state/instances'
@@ -30,8 +30,8 @@ let opened = 0
 let versions: ContentVersion[] = []
 let configs: ExportConfig[] = []
 
-function open(stored: Partial<Instance> = {}) {
-  stubNative({
+async function open(stored: Partial<Instance> = {}) {
+  const native = stubNative({
     update_instance: () => null,
     modpack_versions: () => versions,
     list_worlds: () => [],
@@ -44,7 +44,8 @@ function open(stored: Partial<Instance> = {}) {
     loader_versions: () => [{ version: '0.16.9', stable: true }],
   })
   receiveInstances([instance({ id: `a${++opened}`, name: 'Castle', ...stored })])
-  return showPage(<Page />)
+  await showPage(<Page />)
+  return native
 }
 
 test.each<[string, string, Partial<Instance>]>([
@@ -120,6 +121,15 @@ test('deleting asks first and says why it failed', async () => {
   await press('Confirm delete')
   expect(lastError()).toBe('the game is running')
   control('Delete instance')
+})
+
+test('a deleted setup for exports is gone at once, before another click can hit the next one', async () => {
+  configs = ['Friends', 'Server'].map(name => ({ id: name, name, format: 'packwiz', selection: { mods: [], files: [] } }) as never)
+  const { answers } = await open()
+  answers.delete_export_config = () => deferred().promise
+  await press('Delete')
+  expect(document.body.textContent).not.toContain('Friends')
+  expect(document.body.textContent).toContain('Server')
 })
 
 test('deleting the setup of a share disconnects it', async () => {

@@ -4,7 +4,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import { gitHosts } from '../../native/links'
 import type { ExportConfig, Instance } from '../../native/records'
 import { call } from '../../native/transport'
-import { useExport, useExportConfigs } from '../../state/exports'
+import { deleteExportConfig, useExport, useExportConfigs } from '../../state/exports'
 import { disconnectShare } from '../../state/shares'
 import { removeToast, upsertProgressToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
@@ -64,7 +64,7 @@ export function ExportCard({ instance, onShare, onExport }: ExportProps) {
     try {
       // Without its setup a share could be neither published nor compared.
       if (configId === share?.config_id) await disconnectShare(instanceId)
-      else await call('delete_export_config', { instanceId, configId })
+      else await deleteExportConfig(instanceId, configId)
     } catch (error) {
       showError(error)
     }

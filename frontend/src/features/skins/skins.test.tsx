@@ -111,6 +111,14 @@ test('a skin that takes long to put on leaves the editor of the next one open', 
   await editorShows('Kai the Great')
 })
 
+test('a deleted skin is gone at once, before another click can hit the next one', async () => {
+  const { native } = await show([skin('a', 'Alex'), skin('b', 'Kai')], null)
+  native.answers.delete_skin = () => deferred().promise
+  await press('Delete preset')
+  expect(document.querySelector('[aria-label="Alex"]')).toBeNull()
+  expect(document.querySelector('[aria-label="Kai"]')).not.toBeNull()
+})
+
 test('a skin that no trash takes stays, unless the player agrees', async () => {
   const { native } = await show([skin('a', 'Alex')], null)
   native.answers.delete_skin = ({ forGood }) => {

@@ -6,7 +6,7 @@ import { moveToTrash } from '../../parts/moveToTrash'
 import { sayError } from '../../state/say'
 import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
-import { askAgain, useKnown, useNative } from '../../state/useNative'
+import { askAgain, changeKnown, useKnown, useNative } from '../../state/useNative'
 import { copyName, modelOf } from './skin'
 
 export interface SkinAccount {
@@ -69,8 +69,11 @@ export function useSkins({ id: accountId, username, session }: SkinAccount, onWo
     },
     duplicate: (skin: SavedSkin) =>
       call('duplicate_skin', { accountId, skinId: skin.id, name: copyName(skin.name, skins) }).then(refresh, showError),
-    remove: (skin: SavedSkin) =>
-      moveToTrash([skin], ({ id }, forGood) => call('delete_skin', { accountId, skinId: id, forGood })).then(refresh, showError),
+    remove: (skin: SavedSkin) => {
+      const removal = () => moveToTrash([skin], ({ id }, forGood) => call('delete_skin', { accountId, skinId: id, forGood }))
+      const without = (all: SkinLibraryView) => ({ ...all, skins: all.skins.filter(({ id }) => id !== skin.id) })
+      return changeKnown(libraryKey(accountId), without, removal).catch(showError).then(refresh)
+    },
     download: async () => {
       const source = worn?.file ?? profile.value?.skin_url
       if (!source) return

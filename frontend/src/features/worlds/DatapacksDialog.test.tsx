@@ -33,3 +33,10 @@ test('a datapack that arrives leaves the page of another one open', async () => 
   await act(async () => installed.resolve(null))
   expect(document.querySelector('[role=dialog]')!.textContent).toContain('2.0')
 })
+
+test('a removed datapack is gone at once, before another click can hit the next one', async () => {
+  stubNative({ list_datapacks: () => [datapack('Lanterns'), datapack('Bridges')], remove_datapack: () => deferred().promise })
+  await showPage(<DatapacksDialog instanceId="b" world={worlds[0]!} onClose={() => {}} />)
+  await press('Remove')
+  expect(document.querySelector('[role=dialog] ul')!.textContent).not.toContain('Lanterns')
+})

@@ -27,13 +27,14 @@ export function InstalledDatapacksList({ instanceId, world, datapacks, onOpen, o
   const t = useTranslate()
   const where = { instanceId, world: world.folder }
   /** One after the other: a change before this one may have given the file another name. */
-  const change = (datapack: DatapackInfo, act: (present: DatapackInfo) => Promise<unknown>) => {
+  const change = (datapack: DatapackInfo, act: (present: DatapackInfo) => Promise<unknown>, stays = true) => {
+    const show = (all: DatapackInfo[]) => all.filter(one => stays || one !== datapack)
     const make = async () => {
       const present = (await call('list_datapacks', where)).find(one => plainName(one) === plainName(datapack))
       if (!present) throw t('ui.gone', { names: datapack.name, count: 1 })
       await act(present)
     }
-    void changeKnown(datapacksKey(instanceId, world), all => all, make).catch(showError).then(datapacks.reload)
+    void changeKnown(datapacksKey(instanceId, world), show, make).catch(showError).then(datapacks.reload)
   }
   return (
     <div className="flex h-full flex-col">
@@ -56,8 +57,10 @@ export function InstalledDatapacksList({ instanceId, world, datapacks, onOpen, o
                 onOpen={datapack.source && datapack.project_id ? () => onOpen(datapack) : undefined}
                 onToggle={enabled => change(datapack, ({ filename }) => call('set_datapack_enabled', { ...where, filename, enabled }))}
                 onRemove={() =>
-                  change(datapack, present =>
-                    moveToTrash([present], ({ filename }, forGood) => call('remove_datapack', { ...where, filename, forGood })),
+                  change(
+                    datapack,
+                    present => moveToTrash([present], ({ filename }, forGood) => call('remove_datapack', { ...where, filename, forGood })),
+                    false,
                   )
                 }
               />
