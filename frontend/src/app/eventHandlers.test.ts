@@ -282,6 +282,19 @@ test.each([
   await vi.waitFor(() => expect(useToasts.getState().toasts.map(one => one.message)).toEqual([toast]))
 })
 
+test.each([
+  { what: 'an update', fail: () => native.emit('modpack://done', { instance_id: 'b', error: 'refused', cancelled: false }), leads: true },
+  { what: 'a first installation that can go on', fail: () => done({ instance_id: 'b', error: 'refused' }), leads: true },
+  { what: 'one that left nothing', fail: () => done({ error: 'refused' }), leads: false },
+])('the notice of $what that has stopped leads to what it lacks: $leads', async ({ fail, leads }) => {
+  native.answers.modpack_status = () => null
+  showView('instance-settings')
+  fail()
+  await vi.waitFor(() => expect(useToasts.getState().toasts).toHaveLength(1))
+  useToasts.getState().toasts[0]!.onOpen?.()
+  expect([ui().view, useInstances.getState().selectedId]).toEqual(leads ? ['play', 'b'] : ['instance-settings', 'a'])
+})
+
 test('a cancelled install gives the player back the instance that was selected', async () => {
   const kept = [instance({ id: 'a', name: 'A' }), instance({ id: 'c', name: 'C' })]
   useInstances.setState({ instances: kept, selectedId: 'c' })

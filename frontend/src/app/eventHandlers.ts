@@ -63,10 +63,13 @@ function gameExited({ instance_id: id, code, error, error_code, needs_relogin, c
   else if (exitCode !== undefined) pushToast(say('page.crashed', { name, code: exitCode }), 'error')
 }
 
+/** Leads from a notice to the view that tells more of an instance, and what can be done about it. Nothing where that shows already. */
+const wayTo = (id: string) => (isSelected(id) && isOpen('play') ? undefined : () => showInstance(id))
+
 /** Tells once what went wrong in the background: where the player looks at the instance, else in a toast. */
 function reportFailure(id: string, error: Failure) {
   if (isSelected(id) && isOpen('play')) showError(error)
-  else pushToast(`${findInstance(id)?.name ?? id}: ${sayError(error)}`, 'error')
+  else pushToast(`${findInstance(id)?.name ?? id}: ${sayError(error)}`, 'error', wayTo(id))
 }
 
 function endMaintenance(id: string) {
@@ -79,10 +82,9 @@ function endMaintenance(id: string) {
 async function praise(id: string, success: string) {
   const status = await call('modpack_status', { instanceId: id }).catch(() => null)
   const count = status?.failed.length ?? 0
-  const isThere = isSelected(id) && isOpen('play')
-  const onOpen = isThere ? undefined : () => showInstance(id) // the player may have turned to something else
+  const onOpen = wayTo(id) // the player may have turned to something else
   if (count === 0) return pushToast(success, 'success', onOpen)
-  if (isThere) return // that view names them
+  if (!onOpen) return // that view names them
   pushToast(say('page.modpackIncomplete', { name: findInstance(id)?.name ?? status!.name, count }), 'error', onOpen)
 }
 
@@ -132,12 +134,14 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
   'pack://done': async ({ instance_id: id, instance, error, error_code, cancelled }) => {
     const install = installEnded()
     endMaintenance(id)
-    if (error) pushToast(`${say('page.modpackInstallFailed')}: ${sayError({ message: error, code: error_code })}`, 'error')
-    else if (cancelled) pushToast(say('page.installCancelled'))
+    if (cancelled) pushToast(say('page.installCancelled'))
     else if (instance) void praise(id, say('page.installedInstance', { name: instance.name }))
 
     await refreshInstances(install?.selectedBefore).catch(ignore)
     filesChanged(id)
+    if (!error) return
+    const text = `${say('page.modpackInstallFailed')}: ${sayError({ message: error, code: error_code })}`
+    pushToast(text, 'error', findInstance(id) && wayTo(id)) // it stays where its installation can go on
   },
 
   'window://closing': closing => void closeWindow(closing),
