@@ -68,8 +68,9 @@ const wayTo = (id: string) => (isSelected(id) && isOpen('play') ? undefined : ()
 
 /** Tells once what went wrong in the background: where the player looks at the instance, else in a toast. */
 function reportFailure(id: string, error: Failure) {
-  if (isSelected(id) && isOpen('play')) showError(error)
-  else pushToast(`${findInstance(id)?.name ?? id}: ${sayError(error)}`, 'error', wayTo(id))
+  const onOpen = wayTo(id)
+  if (onOpen) pushToast(`${findInstance(id)?.name ?? id}: ${sayError(error)}`, 'error', onOpen)
+  else showError(error)
 }
 
 function endMaintenance(id: string) {
