@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/download.h"
+#include "packwiz/error.h"
 #include "packwiz/format/read.h"
 #include "packwiz/sync/install.h"
 
@@ -58,7 +59,12 @@ std::optional<std::string> fetch_text_if_present(const std::string& url, const P
 http::IncomingFile::Finished copy_local(const base::fs::path& file, const base::fs::path& target, base::DigestKind,
                                         const std::stop_token&);
 
-// The metafiles of one pack, fetched on any thread. Throws like fetch_text(), also when all together are too long.
+// All metafiles of a pack together.
+struct TooLong : Error {
+    TooLong() : Error("the pack's metafiles are too long") {}
+};
+
+// The metafiles of one pack, fetched on any thread. Throws like fetch_text(), and TooLong.
 class MetafileTexts {
 public:
     // Nothing when the pack's server or folder does not have it.

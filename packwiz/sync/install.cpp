@@ -101,7 +101,9 @@ private:
                 const fs::path staging = to_.place.staging();
                 is_of_disk = error.path() == staging || error.path().parent_path() == staging;
                 file.missing.emplace(IoError(error));
-                file.missing->is_gone = true;  // from a pack that is itself a folder
+                // A pack that is itself a folder lacks it, or may not have it there.
+                file.missing->is_gone = error.code() == std::errc::no_such_file_or_directory ||
+                                        error.code() == std::errc::operation_not_permitted;
             } catch (const std::exception& error) { file.missing.emplace(error); }
             look_again(plan_[i], file);
             if (file.missing && (is_of_disk || file.missing->code == "disk-full"))

@@ -104,7 +104,7 @@ std::optional<std::string> MetafileTexts::fetch(const std::string& url, const st
             return std::nullopt;
         }
     });
-    if (text && (size_ += text->size()) > most_metafiles) throw Error("the pack's metafiles are too long");
+    if (text && (size_ += text->size()) > most_metafiles) throw TooLong();
     return text;
 }
 

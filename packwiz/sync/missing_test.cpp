@@ -2,8 +2,10 @@
 #include "packwiz/sync/missing.h"
 #include "base/services.h"
 #include "packwiz/error.h"
+#include "packwiz/format/address.h"
 #include "packwiz/sync/pack_files.h"
 #include "packwiz/sync/sync_fixture.h"
+#include "packwiz/unsup/signing.h"
 #include "testing/zip.h"
 
 #include <doctest/doctest.h>
@@ -234,6 +236,64 @@ TEST_CASE_FIXTURE(LackingPack, "a first installation stops, too, and documents c
     CHECK(sync().failed == Paths{"mods/doors.jar", "mods/lamps-2.jar"});
     publish("2");
     CHECK(sync().complete);
+}
+
+TEST_CASE_FIXTURE(LackingPack,
+                  "a signed pack stops, too, and its player goes on without what is not as it was signed") {
+    const unsup::SigningKey key = unsup::SigningKey::make();
+    options.unsup = true;
+    options.public_key = unsup::public_key_text(key, unsup::SignFormat::signify);
+    const auto publish_signed = [&](const std::string& version) {
+        publish(version);
+        const std::string signature = unsup::sign(key, unsup::SignFormat::signify, installer.get(pack.url()));
+        server.serve("/pack/unsup.sig", {.body = signature});
+    };
+    publish_signed("1");
+    sync();
+    const Tree before = tree(game);
+    const std::string path = "mods/lamps.pw.toml", old = pack.metafiles.at(path);
+    publish_signed("2");
+    for (const Reply& reply : {Reply{.status = 403}, Reply{.body = page}, Reply{.body = old}}) {
+        CAPTURE(reply.body);
+        server.serve("/pack/" + path, reply);
+        CHECK(!refusal().second.empty());
+        CHECK(told() == Paths{path});
+        CHECK(tree(game) == before);
+    }
+    CHECK(go_on().failed == Paths{path});
+    CHECK(installed() == "2");
+    CHECK(tree(game) == before);
+    publish_signed("3");
+    CHECK(sync().complete);
+    publish_signed("4");
+    server.serve("/pack/" + path, {.status = 404});
+    CHECK(sync().failed == Paths{path});
+}
+
+TEST_CASE_FIXTURE(LackingPack, "a pack in a folder stops for what cannot be read, and not for what is not there") {
+    const fs::path local = folder.path() / "pack";
+    pack.files = {{"mods/lamps.jar", jar}};
+    pack.add_mod("doors", "doors.jar", "doors");
+    for (const auto& [path, text] : pack.documents("1")) {
+        base::create_folders((local / path).parent_path());
+        base::replace_file(local / path, text);
+    }
+    options.pack_url = local_url(local / "pack.toml");
+    for (const std::string path : {"mods/lamps.jar", "mods/doors.pw.toml"}) {
+        CAPTURE(path);
+        fs::rename(local / path, local / "kept");
+        fs::create_symlink("/proc/self/mem", local / path);  // reading it fails, as on a damaged disk
+        CHECK(refusal().first == "download");
+        CHECK(told() == Paths{path});
+        CHECK(tree(game).empty());
+        CHECK(go_on().failed == Paths{path});
+        fs::remove(local / path);
+        CHECK(sync().failed == Paths{path});
+        fs::rename(local / "kept", local / path);
+        CHECK(sync().complete);
+        fs::remove_all(game);
+        fs::remove(options.manifest_path);
+    }
 }
 
 TEST_CASE_FIXTURE(LackingPack,

@@ -195,7 +195,7 @@ private:
         for (std::size_t i = 0; i < entries.size(); ++i) metafiles_.emplace(entries[i]->file, std::move(files[i]));
     }
 
-    // Hosts that cache for minutes may still have an old metafile beside a new index. It is installed when nobody
+    // Hosts that cache for minutes may still have an old metafile beside a new index. It is installed where nobody
     // signed the pack, but the next synchronisation looks again.
     Listed read(const model::IndexFile& entry) {
         const auto missing = [&](Missing why) {
@@ -205,7 +205,6 @@ private:
         std::optional<std::string> text;
         try {
             text = metafile_texts_.fetch(join_url(base_, entry.file), stop_);
-            if (!text && must_be_signed()) throw Error("the signed pack lacks " + entry.file);
             if (!text) return missing(Missing("the pack lists it, but does not have it"));
             check_is_no_page(*text);
             const std::string& format = index_.hash_format_of(entry);
@@ -213,11 +212,7 @@ private:
             if (must_be_signed() && !same_digest(entry.hash, digest))
                 throw HashMismatch(entry.file, entry.hash, digest);
             return {model::read_metafile(*text, entry.file), is_as_named(*text, entry.hash, format), {}};
-        } catch (const NetworkError& error) {
-            if (must_be_signed()) throw;
-            return missing(Missing(error));
-        } catch (const TomlError& error) {
-            if (must_be_signed()) throw;
+        } catch (const TooLong&) { throw; } catch (const Error& error) {
             return missing(Missing(error));
         }
     }
