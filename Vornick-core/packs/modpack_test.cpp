@@ -81,7 +81,8 @@ TEST_CASE_FIXTURE(Fixture, "news that the pack's author begins to write come wit
     CHECK(!instance().max_memory_mb);
 }
 
-TEST_CASE_FIXTURE(Fixture, "a chosen part that the pack does not have may come back, and the next look is a short one") {
+TEST_CASE_FIXTURE(Fixture,
+                  "a chosen part that the pack does not have may come back, and the next look is a short one") {
     pack.add_mod("Extra", "extra.jar", "extra", "[option]\noptional = true");
     pack.publish("1");
     const std::vector<std::string> chosen = {"mods/Extra.pw.toml", "mods/gone.pw.toml"};
@@ -142,6 +143,36 @@ TEST_CASE_FIXTURE(Fixture, "repairing and reinstalling fetch all anew and leave 
     server.serve("/pack/pack.toml", {.status = 500});
     CHECK_THROWS_AS(sync(SyncMode::reinstall), CoreError);
     CHECK(fs::exists(off));
+}
+
+TEST_CASE_FIXTURE(Fixture, "a repair that has stopped goes on as one, and no launch waits for it") {
+    pack.files = {{"options.txt", "pack"}};
+    pack.entries["options.txt"] = "preserve = true";
+    pack.add_mod("Doors", "doors.jar", "doors");
+    pack.publish("1");
+    sync(SyncMode::update);
+    const fs::path options = mods().parent_path() / "options.txt";
+    for (const SyncMode begun : {SyncMode::repair, SyncMode::reinstall})
+        for (const SyncMode mode : {SyncMode::update, SyncMode::go_on}) {
+            CAPTURE(static_cast<int>(begun));
+            CAPTURE(static_cast<int>(mode));
+            for (const fs::path& file : {options, mods() / "lamps-1.jar", mods() / "doors.jar"})
+                base::replace_file(file, "damaged");
+            server.serve("/jars/doors.jar", {.status = 403});
+            CHECK_THROWS_AS(sync(begun), PackUnreachable);
+            server.forget_requests();
+            update();
+            CHECK(server.requests().size() == 2);
+            CHECK(base::read_file(mods() / "lamps-1.jar") == "damaged");
+
+            if (mode == SyncMode::update) server.serve("/jars/doors.jar", {.body = "doors"});
+            sync(mode);
+            CHECK(base::read_file(mods() / "lamps-1.jar") == "lamps 1");
+            CHECK(base::read_file(options) == (begun == SyncMode::reinstall ? "pack" : "damaged"));
+            CHECK(!modpack_status(launcher, "lamps", {}).stopped);
+            server.serve("/jars/doors.jar", {.body = "doors"});
+            sync(SyncMode::update);
+        }
 }
 
 TEST_CASE_FIXTURE(Fixture, "what cannot be synchronised is refused before anything is touched") {

@@ -83,6 +83,9 @@ json::Fields Stopped::json_fields() {
         json::required<&Stopped::index_hash>("index_hash"),
         json::required<&Stopped::failures>("failures"),
         json::required<&Stopped::can_go_on>("can_go_on"),
+        json::sparse<&Stopped::force>("force"),
+        json::sparse<&Stopped::replace_players>("replace_players"),
+        json::sparse<&Stopped::shared_copy>("shared_copy"),
     };
     return {"Stopped", fields};
 }
@@ -124,7 +127,13 @@ void check_missing(const Installation& to, const std::vector<Planned>& plan, std
                              late.size() > 1 ? fmt::format(" and {} more", late.size() - 1) : "", late.front().reason);
     if (code.empty()) code = late.empty() ? "busy" : "download";
 
-    Stopped stopped{record.pack_version, record.index_hash, std::move(late), mods_out_of_reach * 2 <= mods};
+    Stopped stopped{.version = record.pack_version,
+                    .index_hash = record.index_hash,
+                    .failures = std::move(late),
+                    .can_go_on = mods_out_of_reach * 2 <= mods,
+                    .force = to.force,
+                    .replace_players = to.replace_players,
+                    .shared_copy = record.shared_copy};
     if (lacks_most) std::ranges::move(gone, std::back_inserter(stopped.failures));
     if (!to.doubt.empty()) stopped.failures.push_back({"pack.toml", to.doubt});
     if (std::ranges::all_of(stopped.failures, is_accepted, &FileFailure::path)) return;

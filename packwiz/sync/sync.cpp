@@ -97,6 +97,14 @@ public:
         if (flavors_text_) record_.flavors_hash = hex_digest("sha256", *flavors_text_);
         index_ = model::read_index(index_text);
         record_.set_versions(pack_.versions);
+        stopped_ = Stopped::load(place_);
+        // A repair goes on as one, and keeps nobody from playing.
+        if (!force && stopped_.force && !stopped_.shared_copy) {
+            if (options_.is_awaited && has_stopped())
+                throw NetworkError("the pack's repair waits for its player", "busy");
+            force = !options_.is_awaited;
+            replaces_players_ = force && stopped_.replace_players;
+        }
         const bool has_its_index = is_as_named(index_text, pack_.index.hash, pack_.index.hash_format);
         if (!force && old.complete && is_as_installed(old) && (has_its_index || old.versions() == record_.versions())) {
             // Older records do not name every loader, and a pack may change its loader alone.
@@ -123,7 +131,7 @@ public:
             .workers = installer_.workers,
             .curseforge_key = installer_.curseforge_key,
             .force = force,
-            .replace_players = options_.replace_preserved,
+            .replace_players = replaces_players_,
             .goes_on = options_.goes_on,
             .doubt = has_its_index ? "" : doubt_of_documents(old),
             .fetch = [this](const Planned& planned, const fs::path& target,
@@ -159,12 +167,13 @@ private:
                has_all_mods(ContentFolder(place_.game_folder, stop_), old, UserContent::load(place_.user_content()));
     }
 
+    // Whether it was this very version that the last attempt has stopped at.
+    bool has_stopped() const { return stopped_.index_hash == record_.index_hash && stopped_.version == pack_.version; }
+
     // Whether the last attempt at this very version left out what cannot be had yet either.
     bool still_lacks_the_same(const Manifest& old) const {
-        const Stopped stopped = Stopped::load(place_);
-        const bool has_stopped = stopped.index_hash == record_.index_hash && stopped.version == pack_.version;
-        if (!has_stopped && !is_as_installed(old)) return false;
-        return !may_be_back(has_stopped ? stopped.failures : old.failures, installer_.curseforge_key, stop_);
+        if (!has_stopped() && !is_as_installed(old)) return false;
+        return !may_be_back(has_stopped() ? stopped_.failures : old.failures, installer_.curseforge_key, stop_);
     }
 
     // Without digests the files may have changed all the same.
@@ -241,7 +250,7 @@ private:
             if (entry.metafile && !metafiles.contains(entry.file)) continue;
             std::optional<Planned> planned = entry.metafile ? plan_metafile(entry.file) : plan_file(entry, old);
             if (!planned || !ContentFolder::accepts(planned->path)) continue;
-            planned->preserve = entry.preserve && !options_.replace_preserved;
+            planned->preserve = entry.preserve && !replaces_players_;
             plan.push_back(*std::move(planned));
         }
         return plan;
@@ -330,6 +339,8 @@ private:
     const InstallPlace place_;
     mutable Servers servers_;
 
+    Stopped stopped_;  // the last attempt, if it has
+    bool replaces_players_ = options_.replace_preserved;
     model::Pack pack_;
     model::Index index_;
     std::optional<std::string> flavors_text_;  // "unsup.toml"
