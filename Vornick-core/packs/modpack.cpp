@@ -133,6 +133,7 @@ json::Fields ModpackStatus::json_fields() {
         json::required<&ModpackStatus::failed>("failed"),
         json::required<&ModpackStatus::failures>("failures"),
         json::required<&ModpackStatus::stopped>("stopped"),
+        json::required<&ModpackStatus::shared_copy>("shared_copy"),
         json::required<&ModpackStatus::neoforge_version>("neoforge_version"),
         json::required<&ModpackStatus::minecraft_version>("minecraft_version"),
     };
@@ -151,7 +152,9 @@ ModpackStatus modpack_status(const Launcher& launcher, const std::string& instan
     status.failed = std::move(installed.failed);
     status.failures = std::move(installed.failures);
     packwiz::Stopped stopped = packwiz::Stopped::load(install_place(launcher.paths, instance_id));
-    if (!stopped.failures.empty()) status.stopped = std::move(stopped);
+    const bool is_shared = instance.share.has_value();
+    if (!stopped.failures.empty() && (is_shared || !stopped.shared_copy)) status.stopped = std::move(stopped);
+    status.shared_copy = is_shared && (status.stopped ? status.stopped->shared_copy : installed.shared_copy);
     if (!installed.pack_version.empty()) status.installed_version = installed.pack_version;
 
     const auto* source = std::get_if<PackwizPack>(&instance.pack);

@@ -46,6 +46,7 @@ struct ModpackStatus {
     std::vector<std::string> failed;
     std::vector<packwiz::FileFailure> failures;  // the same with their reasons
     std::optional<packwiz::Stopped> stopped;     // an installation that waits for what the player decides
+    bool shared_copy = false;                    // what is missing is of the copy that the player shares
     std::optional<std::string> neoforge_version, minecraft_version;
 
     static json::Fields json_fields();

@@ -213,7 +213,7 @@ bool confirm_publication(Launcher& launcher, const std::string& instance_id, con
 }
 
 void sync_from_shared(Launcher& launcher, const std::string& instance_id, const OnProgress& on_progress,
-                      const std::stop_token& stop) {
+                      const std::stop_token& stop, bool goes_on) {
     const Instance instance = launcher.instances.get(instance_id);
     const PackShare share = share_of(instance);
     on_progress({instance_id, LaunchStage::checking_updates, "Fetching the shared copy"});
@@ -241,6 +241,7 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
         with_modpack_errors([&] {
             packwiz::SyncOptions options = sync_options(launcher, follower);
             options.shared_copy = true;
+            options.goes_on = goes_on;
             options.replace_preserved = true;  // what was published counts
             // Its author needs all of it: the next publication would take away what is not here.
             options.side = packwiz::SyncSide::all;

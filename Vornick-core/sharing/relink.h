@@ -18,7 +18,8 @@ PackShare relink_share(Launcher&, const std::string& instance_id, const std::str
 // it may still become so, or the host cannot be asked.
 bool confirm_publication(Launcher&, const std::string& instance_id, const std::stop_token& = {});
 
-// Brings an instance's files back to what was published.
-void sync_from_shared(Launcher&, const std::string& instance_id, const OnProgress&, const std::stop_token&);
+// Brings an instance's files back to what was published. See packwiz::Installation for `goes_on`.
+void sync_from_shared(Launcher&, const std::string& instance_id, const OnProgress&, const std::stop_token&,
+                      bool goes_on = false);
 
 }  // namespace Vornick_core

@@ -252,6 +252,38 @@ TEST_CASE("an instance with mods does not move on without those of the shared co
     CHECK(all.launcher.instances.get("b").minecraft_version == "1.19");
 }
 
+TEST_CASE("an author goes on elsewhere without what a server refuses, and friends keep it") {
+    Sharing all;
+    const std::string address = all.publish().share.value().repo_url;
+    all.launcher.instances.create({.id = "b", .name = "b", .minecraft_version = "1.20.1", .modpack_locked = false});
+    relink_share(all.launcher, "b", address);
+    const UserItem lamps = load_record<UserContent>(all.launcher.paths.user_content("a")).items.at(0);
+    const std::string jar = "/content/modrinth-files/" + lamps.modrinth_id.value() + "/versions/" +
+                            lamps.modrinth_version.value() + "/lamps.jar";
+    const auto sync = [&](bool goes_on) {
+        sync_from_shared(
+            all.launcher, "b", [](const LaunchProgress&) {}, {}, goes_on);
+    };
+    const auto publish = [&] { return publish_pack(all.launcher, {.instance_id = "b"}, [](const auto&) {}); };
+
+    all.server.serve(jar, {.status = 403});
+    CHECK_THROWS_AS(sync(false), PackUnreachable);
+    const auto stopped = modpack_status(all.launcher, "b", {}).stopped;
+    REQUIRE(stopped);
+    CHECK(stopped->shared_copy);
+    CHECK(stopped->can_go_on);
+    sync(true);
+    CHECK(!modpack_status(all.launcher, "b", {}).stopped);
+    CHECK(list_mods(all.launcher, "b").size() == 1);
+    CHECK(publish().newer);  // friends would lose it
+    CHECK(all.published().contains("mods/lamps.pw.toml"));
+
+    all.server.serve(jar, {.body = "lamps.jar"});
+    sync(false);
+    CHECK(publish().share.has_value());
+    CHECK(all.published().contains("mods/lamps.pw.toml"));
+}
+
 TEST_CASE("two computers publish the same pack in turn, and neither undoes what the other did") {
     Sharing all;
     Launcher other(all.folder.path() / "other");

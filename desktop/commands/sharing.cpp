@@ -82,11 +82,12 @@ Vornick_core::PackShare relink_share(AppState& state, const call::RelinkShare& a
 }
 
 void sync_from_shared(AppState& state, const call::SyncFromShared& args) {
-    run_operation<ModpackDone>(
-        state, args.instance_id, event::modpack_done, [&state](Operation& operation, ModpackDone&) {
-            Vornick_core::sync_from_shared(state.launcher, operation.key(), relay(state, event::modpack_progress),
-                                           operation.stop_token());
-        });
+    run_operation<ModpackDone>(state, args.instance_id, event::modpack_done,
+                               [&state, goes_on = args.go_on.value_or(false)](Operation& operation, ModpackDone&) {
+                                   Vornick_core::sync_from_shared(state.launcher, operation.key(),
+                                                                  relay(state, event::modpack_progress),
+                                                                  operation.stop_token(), goes_on);
+                               });
 }
 
 Vornick_core::SharePackParams share_params(AppState& state, const call::ShareParams& args) {

@@ -157,3 +157,25 @@ test('a pack is played and completed with what its player has to choose or downl
   await act(async () => document.querySelector<HTMLElement>('[role=menuitem]')!.click())
   expect(useUi.getState().dialogs.map(({ name }) => name)).toEqual(['flavors'])
 })
+
+test.each([
+  ['Try again', {}],
+  ['Go on without them', { goOn: true }],
+])('what is missing of a shared copy comes from there: %s', async (button, answer) => {
+  const sync = vi.fn(() => null)
+  const stopped = { version: '1', failures: [{ path: 'mods/a.jar', reason: '403 Forbidden' }], can_go_on: true }
+  stubNative({
+    window_is_maximized: () => false,
+    cache_images: () => ({}),
+    set_active_instance: () => null,
+    modpack_status: () => ({ failed: [], failures: [], stopped, shared_copy: true }),
+    sync_from_shared: sync,
+  })
+  receiveSettings(settings)
+  receiveInstances([instance({ id: 'a', name: 'Castle', pack: { kind: 'none' } })])
+  showSelected('a')
+  await showPage(<AppRoot />)
+  await act(async () => showView('play'))
+  await press(button)
+  expect(sync).toHaveBeenCalledWith({ instanceId: 'a', ...answer })
+})

@@ -80,6 +80,7 @@ export function PlayPage() {
   }, [])
   if (!instance || !settings) return null
   const { id } = instance
+  const sync = modStatus?.shared_copy ? 'sync_from_shared' : 'sync_modpack'
   return (
     <PlayView
       key={id}
@@ -102,9 +103,11 @@ export function PlayPage() {
       onShare={() => openSharing(id)}
       onUpdatePack={versionId => openPackUpdate(instance, versionId)}
       onRetryPack={() =>
-        followsSource(instance) ? void workOnPack(id, 'sync_modpack').catch(showError) : openPackUpdate(instance, modStatus?.stopped?.version ?? null)
+        followsSource(instance) || modStatus?.shared_copy ?
+          void workOnPack(id, sync).catch(showError)
+        : openPackUpdate(instance, modStatus?.stopped?.version ?? null)
       }
-      onGoOnWithout={() => void goOnWithout(id).catch(showError)}
+      onGoOnWithout={() => void goOnWithout(id, sync).catch(showError)}
     />
   )
 }

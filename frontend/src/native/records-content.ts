@@ -73,6 +73,8 @@ export interface ModpackStatus {
   failures: FileFailure[]
   /** An installation that waits for what the player decides. */
   stopped: { version: string; failures: FileFailure[]; can_go_on: boolean } | null
+  /** What is missing is of the copy that the player shares. */
+  shared_copy: boolean
   minecraft_version: string | null
   neoforge_version: string | null
 }

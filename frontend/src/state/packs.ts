@@ -14,8 +14,9 @@ async function maintain(id: string, start: () => Promise<null>) {
 /** Its progress and its end come as events; a refusal is thrown. */
 export const workOnPack = (id: string, command: PackCommand) => maintain(id, () => call(command, { instanceId: id }))
 
-/** Installs the version that has stopped, without the files that the player was told of. */
-export const goOnWithout = (id: string) => maintain(id, () => call('sync_modpack', { instanceId: id, goOn: true }))
+/** Installs what has stopped, without the files that the player was told of. */
+export const goOnWithout = (id: string, command: 'sync_modpack' | 'sync_from_shared') =>
+  maintain(id, () => call(command, { instanceId: id, goOn: true }))
 
 /** Moves to a version of the pack, or checks the present one when there is none given. */
 export const updatePack = (id: string, versionId: string | null, manualMods: [string, string][]) =>
