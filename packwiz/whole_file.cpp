@@ -31,7 +31,8 @@ std::string_view without_remarks(std::string_view text) {
 
 }  // namespace
 
-void check_is_no_page(std::string_view text) {
+void check_is_no_page(std::string_view name, std::string_view text) {
+    if (name.ends_with(".html") || name.ends_with(".htm")) return;
     const std::string begin = base::ascii_lower(without_remarks(text).substr(0, 14));
     if (begin.starts_with("<!doctype html") || begin.starts_with("<html"))
         throw NetworkError("a web page came in its place", "web-page");
@@ -39,8 +40,7 @@ void check_is_no_page(std::string_view text) {
 
 void check_is_whole(const std::filesystem::path& file, std::string_view name) {
     std::vector<char> buffer(16 << 10);
-    const bool is_page = name.ends_with(".html") || name.ends_with(".htm");
-    if (!is_page) check_is_no_page(base::OpenFile(file).read(buffer));
+    check_is_no_page(name, base::OpenFile(file).read(buffer));
     const bool is_archive = name.ends_with(".jar") || name.ends_with(".zip");
     if (is_archive && !is_whole_archive(file)) throw NetworkError("it arrived damaged", "download");
 }

@@ -6,10 +6,11 @@
 
 namespace packwiz {
 
-// Networks and servers in trouble answer with pages of their own. Throws NetworkError for the beginning of one.
-void check_is_no_page(std::string_view text);
+// Networks and servers in trouble answer with pages of their own. Throws NetworkError for the beginning of one in the
+// place of a file with this name.
+void check_is_no_page(std::string_view name, std::string_view text);
 
-// Throws NetworkError for a page in the place of a file with this name, and for half an archive.
+// The same for a whole file, and for half an archive.
 void check_is_whole(const std::filesystem::path&, std::string_view name);
 
 }  // namespace packwiz

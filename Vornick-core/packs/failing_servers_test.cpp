@@ -152,6 +152,26 @@ TEST_CASE_FIXTURE(Promises, "a first installation that lacks a mod is none, and 
     }
 }
 
+TEST_CASE_FIXTURE(Promises, "a launch asks a pack's provider only once there is something to fetch") {
+    for (const std::string each : {"modrinth", "curseforge"}) {
+        CAPTURE(each);
+        road = each;
+        const auto lamps = project("Lamps", {"lamps.jar"}), doors = project("Doors", {"doors.jar"});
+        const std::string address = lamps[0].url.substr(server.url().size());
+        server.serve(address, {.status = 404});
+        install_first({"1", "1.21.1", {lamps[0], doors[0]}});
+        for (const testing::Reply& reply : {testing::Reply{.status = 404}, page}) {
+            server.serve(address, reply);
+            server.forget_requests();
+            update_before_launch(launcher, id, no_progress, {});
+            CHECK(server.requests().size() == 1);
+        }
+        server.serve(address, {.body = "lamps.jar"});
+        update_before_launch(launcher, id, no_progress, {});
+        CHECK(pack_state(launcher, launcher.instances.get(id)) == PackState::complete);
+    }
+}
+
 TEST_CASE_FIXTURE(Promises, "an installed pack waits while CurseForge does not know most of its next version's mods") {
     road = "curseforge";
     std::vector<PublishedFile> mods;

@@ -7,6 +7,7 @@
 #include "packwiz/parallel.h"
 #include "packwiz/request.h"
 #include "packwiz/sync/successors.h"
+#include "packwiz/whole_file.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -52,20 +53,22 @@ void find_out_about_key(std::vector<PlannedFile>& files, const std::string& key,
 
 enum class Answer : std::uint8_t { there, gone, none };
 
-Answer ask(const std::string& url, const std::string& curseforge_key, const std::stop_token& stop) {
-    if (local_path(url)) return Answer::there;
-    http::Request wanted = request(url, curseforge_key);
+Answer ask(const FileFailure& file, const std::string& curseforge_key, const std::stop_token& stop) {
+    if (local_path(file.url)) return Answer::there;
+    http::Request wanted = request(file.url, curseforge_key);
     wanted.total_limit = players_patience;
     struct Begun {};  // which tells enough
     int status = 0;
     try {
-        const auto on_body = [&](const http::Response& head, std::string_view) {
+        const auto on_body = [&](const http::Response& head, std::string_view bytes) {
+            if (head.ok()) check_is_no_page(file.path, bytes);
             status = head.status;
             throw Begun();
         };
         status = http::receive(std::move(wanted), on_body, stop).status;
     } catch (const Begun&) {
-    } catch (const http::Error&) {}
+    } catch (const http::Error&) {
+    } catch (const NetworkError&) {}
     const bool is_gone = status == 404 || status == 410;
     return status / 100 == 2 ? Answer::there : is_gone ? Answer::gone : Answer::none;
 }
@@ -145,14 +148,14 @@ void check_missing(const Installation& to, const std::vector<Planned>& plan, std
 
 bool may_be_back(const std::vector<FileFailure>& failures, const std::string& curseforge_key,
                  const std::stop_token& stop) {
-    constexpr std::size_t most_asked = 32;  // many are of one server
-    std::vector<std::string> urls;
-    for (const FileFailure& failure : failures) urls.push_back(failure.url);
-    if (urls.empty() || std::ranges::count(urls, "")) return true;  // nobody can tell but by trying
-    urls.resize(std::min(urls.size(), most_asked));
-    const auto answers = parallel_run(
-        urls, urls.size(), stop,
-        [&](const std::string& url, const std::stop_token& cancelled) { return ask(url, curseforge_key, cancelled); });
+    constexpr std::ptrdiff_t most_asked = 32;  // many are of one server
+    if (failures.empty() || std::ranges::count(failures, "", &FileFailure::url))
+        return true;  // nobody can tell but by trying
+    const std::vector asked(failures.begin(), failures.begin() + std::min(std::ssize(failures), most_asked));
+    const auto answers =
+        parallel_run(asked, asked.size(), stop, [&](const FileFailure& file, const std::stop_token& cancelled) {
+            return ask(file, curseforge_key, cancelled);
+        });
     return std::ranges::count(answers, Answer::there) && !std::ranges::count(answers, Answer::none);
 }
 

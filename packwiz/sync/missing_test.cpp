@@ -437,6 +437,11 @@ TEST_CASE_FIXTURE(LackingPack, "somebody who waits to play waits for no second a
         server.serve("/jars/lamps-2.jar", {.body = jar + "2"});
         CHECK(sync().complete);
     }
+    SUBCASE("a network's own page comes in its place") {
+        server.serve("/jars/lamps-2.jar", {.body = page, .type = "text/html"});
+        CHECK(refusal().first == "busy");
+        CHECK(server.requests().size() == 3);
+    }
     SUBCASE("there is another version") {
         publish("3");
         CHECK(sync().complete);

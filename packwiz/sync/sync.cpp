@@ -215,7 +215,7 @@ private:
         try {
             text = metafile_texts_.fetch(join_url(base_, entry.file), stop_);
             if (!text) return missing(Missing("the pack lists it, but does not have it"));
-            check_is_no_page(*text);
+            check_is_no_page(entry.file, *text);
             const std::string& format = index_.hash_format_of(entry);
             const std::string digest = hex_digest(format, *text);
             if (must_be_signed() && !same_digest(entry.hash, digest))
