@@ -1,5 +1,6 @@
 import type { Commands } from '../native/commands'
 import { call } from '../native/transport'
+import { showError } from './ui'
 import { askAgain, changeKnown } from './useNative'
 
 /**
@@ -15,5 +16,8 @@ export async function toggleStar<T extends { starred: boolean }>(
   const make = async () => {
     if ((await call('toggle_star', named)) === starred) await call('toggle_star', named) // the list was old
   }
-  await changeKnown(list, show, make).catch(() => askAgain(list))
+  await changeKnown(list, show, make).catch(error => {
+    showError(error)
+    return askAgain(list)
+  })
 }

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { deferred, stubNative } from '../../../dev/stubNative'
 import { control, enter, OpenDialogs, press, showPage } from '../../../dev/testPage'
 import type { ServerEntry, ServerStatus } from '../../native/records'
+import { useUi } from '../../state/ui'
 import { motdRuns } from './motd'
 import { serverKey } from './server'
 import { ServersView } from './ServersView'
@@ -81,12 +82,16 @@ test('what the game did to the list shows after it, and a change says what the p
   expect([left, known!].map(list => list.map(one => one.name))).toEqual([['Added in the game'], ['A', 'Added in the game']])
 })
 
-test('a change that cannot be saved does not stay in the list', async () => {
+test('a change that cannot be saved does not stay in the list, and says why', async () => {
   const { native } = await showServers([server('Alpha')])
+  native.answers.toggle_star = () => Promise.reject('no room for a star')
+  await press('Star')
+  expect(useUi.getState().error?.message).toBe('no room for a star')
   native.answers.save_servers = () => Promise.reject('disk full')
   await press('Remove')
   await act(async () => [...document.querySelectorAll<HTMLElement>('[role=dialog] button')].at(-1)!.click())
   expect(document.querySelector('[data-scrolls]')?.textContent).toContain('Alpha')
+  expect(useUi.getState().error?.message).toBe('disk full')
 })
 
 test('the list can be searched and starred, and a server joined', async () => {
