@@ -1,5 +1,5 @@
 import { CircleCheck, Download, Info, TriangleAlert, X } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState, type RefObject } from 'react'
 import { useTranslate } from '../i18n/TranslationScope'
 import { dismissToast, fades, useToasts, type Toast, type ToastKind } from '../state/toasts'
 import { IconButton } from '../ui/Button'
@@ -14,17 +14,45 @@ const looks: Record<ToastKind, { icon: typeof Info; color: string; frame: string
 
 /** In the corner where nothing is pressed: what scrolls ends above, dialogs have their buttons at the right, and chosen rows a bar at the foot. */
 export function ToastStack() {
-  const toasts = useToasts(state => state.toasts)
+  const stack = useRef<HTMLDivElement>(null)
+  const { toasts, hold, close } = useHeldToasts(stack)
   return (
-    <div role="status" className="pointer-events-none fixed right-5 bottom-5 z-40 flex w-80 max-w-[90vw] flex-col gap-2 [body:has(main_[role=toolbar])_&]:bottom-20 [body:has([aria-modal])_&]:right-auto [body:has([aria-modal])_&]:left-5">
+    <div ref={stack} role="status" onPointerEnter={hold} className="pointer-events-none fixed right-5 bottom-5 z-40 flex w-80 max-w-[90vw] flex-col gap-2 [body:has(main_[role=toolbar])_&]:bottom-20 [body:has([aria-modal])_&]:right-auto [body:has([aria-modal])_&]:left-5">
       {toasts.map(toast => (
-        <ToastCard key={toast.id} toast={toast} />
+        <ToastCard key={toast.id} toast={toast} onClose={() => close(toast.id)} />
       ))}
     </div>
   )
 }
 
-function ToastCard({ toast }: { toast: Toast }) {
+/** While the pointer is on them, they stay where they are: what comes goes on top, and only the player closes any. */
+function useHeldToasts(stack: RefObject<HTMLElement | null>) {
+  const toasts = useToasts(state => state.toasts)
+  const [held, setHeld] = useState<Toast[] | null>(null)
+  const isHeld = held !== null
+  useEffect(() => {
+    if (!isHeld) return
+    const release = () => setHeld(null)
+    const follow = ({ target }: Event) => stack.current!.contains(target as Node) || release()
+    addEventListener('pointermove', follow) // a notice that was closed under the pointer never hears that it leaves
+    document.documentElement.addEventListener('pointerleave', release)
+    return () => {
+      removeEventListener('pointermove', follow)
+      document.documentElement.removeEventListener('pointerleave', release)
+    }
+  }, [isHeld, stack])
+  const find = (all: Toast[], id: number) => all.find(toast => toast.id === id)
+  return {
+    toasts: held ? [...toasts.filter(({ id }) => !find(held, id)), ...held.map(old => find(toasts, old.id) ?? old)] : toasts,
+    hold: () => setHeld(toasts),
+    close: (id: number) => {
+      dismissToast(id)
+      setHeld(held && held.filter(toast => toast.id !== id))
+    },
+  }
+}
+
+function ToastCard({ toast, onClose }: { toast: Toast; onClose: () => void }) {
   const t = useTranslate()
   const { id, kind, message, progress, onCancel, waits, onOpen } = toast
   const { icon: Icon, color, frame } = looks[kind]
@@ -54,7 +82,7 @@ function ToastCard({ toast }: { toast: Toast }) {
             <button
               type="button"
               onClick={() => {
-                dismissToast(id)
+                onClose()
                 onOpen()
               }}
               className="text-left underline decoration-fg/35 underline-offset-2 hover:decoration-current"
@@ -77,7 +105,7 @@ function ToastCard({ toast }: { toast: Toast }) {
         icon={<X />}
         title={t('common.close')}
         size="sm"
-        onClick={() => dismissToast(id)}
+        onClick={onClose}
         className={`-mt-1.5 -mr-1.5 ${kind === 'error' ? '' : 'opacity-0 group-hover:opacity-100 focus-visible:opacity-100'}`}
       />
     </div>

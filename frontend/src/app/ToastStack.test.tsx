@@ -1,0 +1,32 @@
+import { act } from 'react'
+import { beforeEach, expect, test } from 'vitest'
+import { press, showPage } from '../../dev/testPage'
+import { pushToast, removeToast, upsertProgressToast, useToasts } from '../state/toasts'
+import { ToastStack } from './ToastStack'
+
+beforeEach(() => useToasts.setState({ toasts: [] }))
+
+const shown = () => [...document.querySelectorAll('[role=status] p')].map(one => one.textContent)
+const point = (type: string, target: Element) => act(async () => void target.dispatchEvent(new MouseEvent(type, { bubbles: true })))
+
+test('notices under the pointer stay where they are until it leaves, or closes them', async () => {
+  await showPage(<ToastStack />)
+  await act(async () => {
+    upsertProgressToast('a', 'Valley', null)
+    pushToast('Exported', 'error')
+  })
+  await point('pointerover', document.querySelector('[role=status] p')!)
+  await act(async () => {
+    removeToast('a')
+    pushToast('Installed Valley', 'success')
+  })
+  expect(shown()).toEqual(['Installed Valley', 'Valley', 'Exported'])
+  await point('pointermove', document.querySelector('[role=status] p')!)
+  await press('Close')
+  expect(shown()).toEqual(['Valley', 'Exported'])
+  await press('Close')
+  expect(shown()).toEqual(['Exported'])
+  await act(async () => pushToast('Saved', 'success'))
+  await point('pointermove', document.body)
+  expect(shown()).toEqual(['Exported', 'Saved'])
+})
