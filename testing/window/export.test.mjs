@@ -72,8 +72,15 @@ test('a file for a friend takes one press; what is in it can be chosen, saved an
 
   await app.use('Save for later…')
   await app.clear('[role=dialog] form input')
+  await app.inPage(() => {
+    const save = document.querySelector('[role=dialog] form button')
+    window.widths = [save.offsetWidth]
+    new MutationObserver(() => window.widths.push(save.offsetWidth)).observe(save, { attributes: true })
+  })
   await app.type('[role=dialog] form input', 'For the village\uE007')
   await app.waitFor('nav[aria-label="Saved exports"] button', 'For the village')
+  const [idle, ...working] = await app.inPage(() => window.widths)
+  assert.ok(working.length > 0 && working.every((width) => width === idle), `${working} instead of ${idle}`)
   await app.click('[role=dialog] button[title="Close"]')
   await app.waitUntilGone('[role=dialog]')
 
