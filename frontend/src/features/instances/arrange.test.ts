@@ -11,10 +11,11 @@ const instances = [
   make('Beta', { tags: ['coop'], folder_id: 'f' }),
   make('Gamma', { tags: ['coop'], folder_id: 'deleted' }),
   make('Zeta', { pinned: true }),
+  make('delta', { pinned: true }), // just now
 ]
 
 test.each([
-  ['everything', null, 'Official | Zeta Alpha Gamma | f: Beta | g:'],
+  ['everything', null, 'Official | delta Zeta Alpha Gamma | f: Beta | g:'],
   ['a tag; folders without a match stay', 'coop', '| Gamma | f: Beta | g:'],
 ])('shows %s', (_, tag, expected) => {
   const all = arrange(instances, [folder('f'), folder('g')], tag)

@@ -2,15 +2,16 @@ import type { Instance, InstanceFolder } from '../../native/records'
 
 export const allTags = (instances: Instance[]) => [...new Set(instances.flatMap(instance => instance.tags))].sort()
 
-const pinnedFirst = (instances: Instance[]) => [
-  ...instances.filter(instance => instance.pinned),
-  ...instances.filter(instance => !instance.pinned),
-]
+/** As the native side sorts them. The page does so at once when one is pinned or renamed, not once the next pack arrives. */
+function compare(a: Instance, b: Instance) {
+  const [first, second] = [a, b].map(({ name }) => name.toLowerCase()) as [string, string]
+  return Number(b.pinned) - Number(a.pinned) || (first < second ? -1 : Number(first > second))
+}
 
-/** Deals the instances, all or those with a tag, to the sections of the view. The list comes sorted by name. */
+/** Deals the instances, all or those with a tag, to the sections of the view. */
 export function arrange(instances: Instance[], folders: InstanceFolder[], tag: string | null) {
   const passing = instances.filter(({ tags }) => tag === null || tags.includes(tag))
-  const own = pinnedFirst(passing.filter(instance => !instance.featured))
+  const own = passing.filter(instance => !instance.featured).sort(compare)
   const known = new Set(folders.map(folder => folder.id))
   return {
     featured: passing.filter(instance => instance.featured),
@@ -21,11 +22,7 @@ export function arrange(instances: Instance[], folders: InstanceFolder[], tag: s
 
 /** The place that a dragged instance will take among those of another section. */
 export function dropIndexFor(instances: Instance[], dragged: Instance) {
-  const before = (other: Instance) =>
-    other.pinned === dragged.pinned
-      ? other.name.toLocaleLowerCase().localeCompare(dragged.name.toLocaleLowerCase()) < 0
-      : other.pinned
-  const index = instances.findIndex(instance => !before(instance))
+  const index = instances.findIndex(instance => compare(instance, dragged) >= 0)
   return index < 0 ? instances.length : index
 }
 
