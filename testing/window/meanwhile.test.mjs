@@ -81,6 +81,15 @@ test('a notice lies over nothing that a view ends with, and an error moves nothi
   fs.mkdirSync(cave, { recursive: true })
   fs.writeFileSync(path.join(cave, 'level.dat'), 'damaged')
   await installSlowly(app, services, 60_000)
+  await app.inPage(() => {
+    window.inTheWay = []
+    new MutationObserver((changes) => {
+      for (const one of changes.flatMap(({ addedNodes }) => [...addedNodes]).filter((node) => node.parentElement?.matches('[role=status]:has(p)'))) {
+        const { x, y, width, height } = one.getBoundingClientRect()
+        window.inTheWay.push(one.contains(document.elementFromPoint(x + width / 2, y + height / 2)))
+      }
+    }).observe(document.body, { subtree: true, childList: true })
+  })
   for (const view of ['Instances', 'Settings', 'Launcher']) {
     await app.use(view)
     await app.waitFor('[role=status] p', 'Quiet Valley')
@@ -95,6 +104,7 @@ test('a notice lies over nothing that a view ends with, and an error moves nothi
     await app.screenshot(`meanwhile-end-${view}.png`)
     assert.ok(lowest < notice, `${view} ends at ${lowest}, below ${notice}`)
   }
+  assert.deepEqual(await app.inPage(() => window.inTheWay), [false]) // of a click that is on its way when it appears
 
   await app.use('Instances')
   await app.click('main li button', 'Harbour')

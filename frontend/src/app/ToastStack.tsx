@@ -73,7 +73,7 @@ function ToastCard({ toast, onClose }: { toast: Toast; onClose: () => void }) {
     <div
       onMouseEnter={stopTimer}
       onMouseLeave={() => startTimer(2500)}
-      className={`group rise hover-lift pointer-events-auto flex gap-3 rounded-card border bg-ink-850 p-3.5 shadow-pop ${frame} ${waits ? '[body:has([aria-modal])_&]:hidden' : ''}`}
+      className={`group rise-over hover-lift pointer-events-auto flex gap-3 rounded-card border bg-ink-850 p-3.5 shadow-pop ${frame} ${waits ? '[body:has([aria-modal])_&]:hidden' : ''}`}
     >
       <Icon className={`size-4.5 shrink-0 ${color} ${sticky && progress === null ? 'animate-pulse' : ''}`} />
       <div className="min-w-0 flex-1">
