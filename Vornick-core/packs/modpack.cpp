@@ -108,7 +108,8 @@ void update_before_launch(Launcher& launcher, const std::string& instance_id, co
     const packwiz::OnSyncProgress report = as_launch_progress(instance_id, on_progress);
     const auto provider = archive_provider(launcher, instance);
     const auto may_be_mended = [&] {
-        return may_be_back(installed_pack(launcher, instance_id).failures, launcher.cf_key(), stop) &&
+        const packwiz::Manifest installed = installed_pack(launcher, instance_id);
+        return (installed.in_doubt || may_be_back(installed.failures, launcher.cf_key(), stop)) &&
                is_reachable(*provider, stop);
     };
     if (is_playable && provider && !may_be_mended()) return tell_what_is_missing();

@@ -70,7 +70,8 @@ public:
         for (std::size_t i = 0; i < plan_.size(); ++i) {
             if (!files_[i].missing) continue;
             record_.failed.push_back(plan_[i].path);
-            record_.failures.push_back({plan_[i].path, files_[i].missing->reason, plan_[i].url});
+            record_.failures.push_back(
+                {plan_[i].path, files_[i].missing->reason, plan_[i].url, files_[i].missing->is_final()});
         }
         record_.playable = true;
 

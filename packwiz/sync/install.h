@@ -32,12 +32,13 @@ namespace packwiz {
 
 // Why something that the pack names cannot be had.
 struct Missing {
-    explicit Missing(std::string why) : reason(std::move(why)) {}
+    explicit Missing(std::string why, std::string_view error_code = {}) : reason(std::move(why)), code(error_code) {}
     explicit Missing(const std::exception&);
 
     std::string reason;
     std::string_view code = {};
-    bool is_gone = true;  // else it may come back
+    bool is_gone = true;                                              // else it may come back
+    bool is_final() const { return is_gone && code != "not-found"; }  // a server may get what it lacks
 };
 
 // A file that the pack wants in the game folder.

@@ -30,6 +30,7 @@ json::Fields FileFailure::json_fields() {
         json::required<&FileFailure::path>("path"),
         json::required<&FileFailure::reason>("reason"),
         json::sparse<&FileFailure::url>("url"),
+        json::sparse<&FileFailure::is_final>("is_final"),
     };
     return {"FileFailure", fields};
 }
@@ -84,6 +85,7 @@ json::Fields Manifest::json_fields() {
         json::sparse<&Manifest::forge_version>("forge_version"),
         json::sparse<&Manifest::fabric_version>("fabric_version"),
         json::sparse<&Manifest::quilt_version>("quilt_version"),
+        json::sparse<&Manifest::in_doubt>("in_doubt"),
         json::sparse<&Manifest::playable>("playable"),
         json::sparse<&Manifest::worlds>("worlds"),
         json::sparse<&Manifest::resting>("resting"),

@@ -31,7 +31,8 @@ struct FileRecord {
 
 struct FileFailure {
     std::string path, reason;
-    std::string url = {};  // where it may be had later; older records have none
+    std::string url = {};   // where it may be had later; older records have none
+    bool is_final = false;  // not by waiting: the pack's author, or the player, has to do something
 
     bool operator==(const FileFailure&) const = default;
     static json::Fields json_fields();
@@ -66,7 +67,8 @@ std::optional<ManagedMod> content_at(const std::string& path);
 struct Manifest {
     std::string pack_version, index_hash;
     std::optional<std::string> minecraft_version, neoforge_version, forge_version, fabric_version, quilt_version;
-    bool complete = false;         // nothing is missing
+    bool complete = false;         // nothing is missing, nor in doubt
+    bool in_doubt = false;         // a server told old things of the pack, or too little: it is to be asked again
     std::optional<bool> playable;  // whether the game can be played without what is missing
     std::vector<std::string> failed;
     std::vector<FileFailure> failures;  // the same with their reasons

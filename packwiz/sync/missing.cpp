@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <functional>
 #include <set>
 #include <utility>
 
@@ -117,7 +118,7 @@ void check_missing(const Installation& to, const std::vector<Planned>& plan, std
         mods += is_mod;
         const std::optional<Missing>& missing = files[i].missing;
         if (!missing || known.contains(plan[i].path)) continue;
-        (missing->is_gone ? gone : late).push_back({plan[i].path, missing->reason, plan[i].url});
+        (missing->is_gone ? gone : late).push_back({plan[i].path, missing->reason, plan[i].url, missing->is_final()});
         gone_mods += is_mod && missing->is_gone;
         mods_out_of_reach += is_mod && is_out_of_reach(*missing);
         // The player can do something about a key.
@@ -148,10 +149,11 @@ void check_missing(const Installation& to, const std::vector<Planned>& plan, std
 
 bool may_be_back(const std::vector<FileFailure>& failures, const std::string& curseforge_key,
                  const std::stop_token& stop) {
-    constexpr std::ptrdiff_t most_asked = 32;  // many are of one server
-    if (failures.empty() || std::ranges::count(failures, "", &FileFailure::url))
-        return true;  // nobody can tell but by trying
-    const std::vector asked(failures.begin(), failures.begin() + std::min(std::ssize(failures), most_asked));
+    constexpr std::size_t most_asked = 32;  // many are of one server
+    std::vector<FileFailure> asked;
+    std::ranges::copy_if(failures, std::back_inserter(asked), std::logical_not(), &FileFailure::is_final);
+    if (failures.empty() || std::ranges::count(asked, "", &FileFailure::url)) return true;  // only trying tells
+    asked.resize(std::min(asked.size(), most_asked));
     const auto answers =
         parallel_run(asked, asked.size(), stop, [&](const FileFailure& file, const std::stop_token& cancelled) {
             return ask(file, curseforge_key, cancelled);

@@ -457,4 +457,29 @@ TEST_CASE_FIXTURE(LackingPack, "somebody who waits to play waits for no second a
     }
 }
 
+TEST_CASE_FIXTURE(LackingPack, "somebody who waits to play waits only for what time alone may bring") {
+    publish("1");
+    sync();
+    publish_without("2", {.body = testing::make_zip({{"other", "jar"}})});
+    SUBCASE("not for a file that is another one than its pack tells") {
+        CHECK(sync().failed == Paths{"mods/lamps-2.jar"});
+        options.is_awaited = true;
+        CHECK(refusal().first == "busy");
+        CHECK(server.requests().size() == 2);  // the documents
+    }
+    SUBCASE("but for a document that was still of the last version, whatever else is missing") {
+        server.serve("/jars/lamps-2.jar", {.status = 404});
+        const std::string old = pack.metafiles.at("mods/doors.pw.toml");
+        pack.add_mod("doors", "doors-2.jar", "doors 2");
+        pack.publish("2");
+        server.serve("/pack/mods/doors.pw.toml", {.body = old});
+        CHECK(sync().failed == Paths{"mods/lamps-2.jar"});
+        CHECK(tree(game).contains("mods/doors.jar"));
+        pack.publish("2");
+        options.is_awaited = true;
+        sync();
+        CHECK(tree(game).contains("mods/doors-2.jar"));
+    }
+}
+
 }  // namespace

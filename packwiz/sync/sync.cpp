@@ -124,7 +124,8 @@ public:
             throw NetworkError("what the pack lacks cannot be had yet", "busy");
         fetch_metafiles();
         record_.shared_copy = options_.shared_copy;
-        record_.complete = std::ranges::all_of(metafiles_, [](const auto& entry) { return entry.second.is_right; });
+        record_.in_doubt = std::ranges::any_of(metafiles_, [](const auto& entry) { return !entry.second.is_right; });
+        record_.complete = !record_.in_doubt;
         const std::vector<Planned> plan = make_plan(old);
         const Installation to{
             .place = place_,
@@ -172,7 +173,7 @@ private:
 
     // Whether the last attempt at this very version left out what cannot be had yet either.
     bool still_lacks_the_same(const Manifest& old) const {
-        if (!has_stopped() && !is_as_installed(old)) return false;
+        if (!has_stopped() && (old.in_doubt || !is_as_installed(old))) return false;
         return !may_be_back(has_stopped() ? stopped_.failures : old.failures, installer_.curseforge_key, stop_);
     }
 
@@ -214,7 +215,7 @@ private:
         std::optional<std::string> text;
         try {
             text = metafile_texts_.fetch(join_url(base_, entry.file), stop_);
-            if (!text) return missing(Missing("the pack lists it, but does not have it"));
+            if (!text) return missing(Missing("the pack lists it, but does not have it", "not-found"));
             check_is_no_page(entry.file, *text);
             const std::string& format = index_.hash_format_of(entry);
             const std::string digest = hex_digest(format, *text);

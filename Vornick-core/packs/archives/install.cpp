@@ -52,6 +52,7 @@ public:
 
         Manifest record{.pack_version = what_.version,
                         .complete = !pack.guesses_folders,
+                        .in_doubt = pack.guesses_folders,
                         .optional = std::move(pack.optional),
                         .choices = std::move(pack.choices)};
         record.set_versions(pack.versions);
@@ -105,7 +106,7 @@ private:
             if (!packwiz::ContentFolder::accepts(path)) {
                 record.complete = false;
                 record.failed.push_back(path);
-                record.failures.push_back({path, "unsafe path in modpack index"});
+                record.failures.push_back({path, "unsafe path in modpack index", "", true});
                 continue;
             }
             if (overrides.contains(path)) continue;

@@ -260,7 +260,7 @@ TEST_CASE_FIXTURE(Packs, "a pack in a file") {
     }
 }
 
-TEST_CASE_FIXTURE(Packs, "a launch asks for what is missing, and plays without what cannot be had") {
+TEST_CASE_FIXTURE(Packs, "a launch asks for what may be back, and plays without what cannot be had") {
     const auto prepare = [&](const std::string& id) {
         const Tree before = tree(id);
         server.forget_requests();
@@ -291,7 +291,7 @@ TEST_CASE_FIXTURE(Packs, "a launch asks for what is missing, and plays without w
     for (const testing::Request& request : server.requests()) server.serve(request.path(), {.status = 404});
     prepare(partial);
     fs::remove_all(launcher.paths.modpack_cache_dir());
-    CHECK(prepare(partial) > 0);
+    CHECK(prepare(partial) == 0);  // only its player can get the other one
     fs::remove(game(partial) / "mods/lamps.jar");
     CHECK_THROWS_AS(prepare(partial), ModpackError);
 }
