@@ -92,7 +92,7 @@ TEST_CASE_FIXTURE(SyncFixture, "what cannot be fetched is on record, and the nex
     CHECK(!manifest.complete);
     const std::string lamps = server.url("/jars/lamps-2.jar"), doors = server.url("/jars/doors.jar");
     CHECK(manifest.failures ==
-          std::vector<FileFailure>{{"mods/doors.jar", "hash mismatch", doors},
+          std::vector<FileFailure>{{"mods/doors.jar", "hash mismatch", doors, true},
                                    {"mods/lamps-2.jar", "GET " + lamps + " -> 404 Not Found", lamps}});
     CHECK(server.requests("/jars/doors.jar").size() == 1);
     CHECK(server.requests("/jars/lamps-2.jar").size() == 3);
@@ -144,8 +144,9 @@ TEST_CASE_FIXTURE(SyncFixture, "one file that the disk refuses does not hold up 
     CHECK(sync().failures ==
           std::vector<FileFailure>{
               {"config/" + std::string(300, 'x'),
-               "i/o error on " + (game / "config").string() + "/" + std::string(300, 'x') + ": File name too long"},
-              {"saves", "i/o error on " + (game / "saves").string() + ": Is a directory"}});
+               "i/o error on " + (game / "config").string() + "/" + std::string(300, 'x') + ": File name too long", "",
+               true},
+              {"saves", "i/o error on " + (game / "saves").string() + ": Is a directory", "", true}});
     CHECK(tree(game) == Tree{{"saves/world/level.dat", "world"}, {"config/" + std::string(250, 'x'), "x"}});
 
     pack.files = {{"saves/world", "in its place"}};
