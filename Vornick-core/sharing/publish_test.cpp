@@ -361,6 +361,7 @@ TEST_CASE("players of a signed pack refuse what its author did not sign") {
         changed.back() ^= 1;
         fs::remove_all(all.game(theirs.id));
         fs::remove(all.launcher.paths.modpack_manifest(theirs.id));
+        fs::remove_all(install_place(all.launcher.paths, theirs.id).staging());  // what had arrived as it was signed
         all.server.serve(address, {.body = changed, .type = "text/plain"});
         std::string failure;
         try {
