@@ -8,6 +8,8 @@
 #include "base/cancelled.h"
 #include "base/names.h"
 #include "base/text.h"
+#include "base/threads.h"
+#include "packwiz/request.h"
 #include "tillvane/forge/versions.h"
 
 #include <algorithm>
@@ -41,7 +43,8 @@ void sync_packwiz(Launcher& launcher, const Instance& instance, SyncMode mode, b
         launcher.pack_installer().sync(options, force, on_progress, stop);
     });
     if (is_new_version) try {
-            follow_feeds(launcher, instance.id, stop);
+            const base::TimeLimit limit(packwiz::players_patience, stop);
+            follow_feeds(launcher, instance.id, limit.token());
         } catch (const base::Cancelled&) {}  // too late: the pack is there
 }
 

@@ -1,7 +1,9 @@
 #include "packwiz/sync/fetch.h"
 
 #include "packwiz/error.h"
+#include "packwiz/format/address.h"
 #include "packwiz/hash.h"
+#include "packwiz/parallel.h"
 #include "packwiz/request.h"
 #include "packwiz/whole_file.h"
 
@@ -21,9 +23,16 @@ http::IncomingFile::Finished with_own_line_ends(http::IncomingFile::Finished fil
     return own.finish();
 }
 
+namespace {
+
+constexpr int most_failures = 48;
+
+std::string server_of(const std::string& url) { return url.substr(0, url.find('/', url.find("//") + 2)); }
+
+}  // namespace
+
 void Servers::ask(const std::string& url, const std::function<void()>& fetch) {
-    constexpr int most_failures = 48;
-    const std::string server = url.substr(0, url.find('/', url.find("//") + 2));
+    const std::string server = server_of(url);
     const auto note = [&](bool has_answered) {
         const std::lock_guard lock(mutex_);
         int& failures = failures_[server];
@@ -38,6 +47,43 @@ void Servers::ask(const std::string& url, const std::function<void()>& fetch) {
         note(error.code() != "unreachable");
         throw;
     }
+}
+
+void Servers::leave_silent(const std::vector<Planned>& plan, const std::string& curseforge_key,
+                           const std::stop_token& stop) {
+    std::map<std::string, std::string> urls;  // one of each server
+    for (const Planned& planned : plan)
+        if (!local_path(planned.url)) urls.emplace(server_of(planned.url), planned.url);
+    const std::vector servers(urls.begin(), urls.end());
+    using Clock = std::chrono::steady_clock;
+    parallel_run(servers, servers.size(), stop, [&](const auto& server, const std::stop_token& cancelled) {
+        const auto began = Clock::now();
+        try {
+            return first_answer(server.second, curseforge_key, cancelled).ok();
+        } catch (const http::Error&) {}
+        const bool is_silent = Clock::now() - began >= players_patience;  // others may only have dropped this one
+        const std::lock_guard lock(mutex_);
+        if (is_silent) failures_[server.first] = most_failures;
+        return false;
+    });
+}
+
+http::Response first_answer(const std::string& url, const std::string& curseforge_key, const std::stop_token& stop) {
+    http::Request wanted = request(url, curseforge_key);
+    wanted.total_limit = players_patience;
+    http::Response answer;
+    struct Begun {};
+    try {
+        answer = http::receive(
+            std::move(wanted),
+            [&](const http::Response& head, std::string_view bytes) {
+                answer = head;
+                answer.body = bytes;
+                throw Begun();
+            },
+            stop);
+    } catch (const Begun&) {}
+    return answer;
 }
 
 http::IncomingFile::Finished fetch_planned(const Planned& planned, const std::string& url, const fs::path& target,

@@ -34,6 +34,9 @@ public:
     // Throws what `fetch` does, and NetworkError for one that is asked no more. On any thread.
     void ask(const std::string& url, const std::function<void()>& fetch);
 
+    // For somebody who waits to play: those that stay silent for a few seconds are asked no more.
+    void leave_silent(const std::vector<Planned>&, const std::string& curseforge_key, const std::stop_token&);
+
 private:
     std::mutex mutex_;
     std::map<std::string, int> failures_;  // in a row
@@ -45,6 +48,9 @@ private:
 http::IncomingFile::Finished fetch_planned(const Planned&, const std::string& url, const base::fs::path& target,
                                            const std::string& curseforge_key, http::Retries, Servers&,
                                            const std::stop_token&);
+
+// How a server begins to answer, which it has to do within a few seconds. Throws http::Error and base::Cancelled.
+http::Response first_answer(const std::string& url, const std::string& curseforge_key, const std::stop_token&);
 
 struct Patience {
     int attempts = 1;

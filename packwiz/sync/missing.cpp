@@ -6,6 +6,7 @@
 #include "packwiz/format/address.h"
 #include "packwiz/parallel.h"
 #include "packwiz/request.h"
+#include "packwiz/sync/fetch.h"
 #include "packwiz/sync/successors.h"
 #include "packwiz/whole_file.h"
 
@@ -56,22 +57,14 @@ enum class Answer : std::uint8_t { there, gone, none };
 
 Answer ask(const FileFailure& file, const std::string& curseforge_key, const std::stop_token& stop) {
     if (local_path(file.url)) return Answer::there;
-    http::Request wanted = request(file.url, curseforge_key);
-    wanted.total_limit = players_patience;
-    struct Begun {};  // which tells enough
-    int status = 0;
     try {
-        const auto on_body = [&](const http::Response& head, std::string_view bytes) {
-            if (head.ok()) check_is_no_page(file.path, bytes);
-            status = head.status;
-            throw Begun();
-        };
-        status = http::receive(std::move(wanted), on_body, stop).status;
-    } catch (const Begun&) {
+        const http::Response answer = first_answer(file.url, curseforge_key, stop);
+        if (answer.status == 404 || answer.status == 410) return Answer::gone;
+        check_is_no_page(file.path, answer.body);
+        return answer.ok() ? Answer::there : Answer::none;
     } catch (const http::Error&) {
     } catch (const NetworkError&) {}
-    const bool is_gone = status == 404 || status == 410;
-    return status / 100 == 2 ? Answer::there : is_gone ? Answer::gone : Answer::none;
+    return Answer::none;
 }
 
 }  // namespace

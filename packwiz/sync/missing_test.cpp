@@ -350,6 +350,21 @@ TEST_CASE_FIXTURE(LackingPack, "a server that does not answer is not asked for e
     }
 }
 
+TEST_CASE_FIXTURE(LackingPack, "who waits to play waits once for a server that is silent") {
+    publish("1");
+    sync();
+    const Tree before = tree(game);
+    for (int i = 0; i < 40; ++i) pack.add_mod(std::to_string(i), std::to_string(i) + ".jar", "");
+    pack.publish("2");
+    server.disturb("/jars/*", {.hang = true});
+    options.is_awaited = true;
+    CHECK(refusal().first == "unreachable");
+    CHECK(server.requests("/jars/*").size() == 1);
+    CHECK(tree(game) == before);
+    server.disturb("/jars/*", {});
+    CHECK(sync().complete);
+}
+
 TEST_CASE_FIXTURE(LackingPack, "an update asks while its host still has documents of the installed version") {
     pack.minecraft = "1.20.1";
     publish("1");

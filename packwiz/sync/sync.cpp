@@ -127,6 +127,7 @@ public:
         record_.in_doubt = std::ranges::any_of(metafiles_, [](const auto& entry) { return !entry.second.is_right; });
         record_.complete = !record_.in_doubt;
         const std::vector<Planned> plan = make_plan(old);
+        if (options_.is_awaited) servers_.leave_silent(plan, installer_.curseforge_key, stop_);
         const Installation to{
             .place = place_,
             .workers = installer_.workers,
