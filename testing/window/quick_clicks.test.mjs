@@ -64,9 +64,9 @@ test('a double click does nothing to what appears under the pointer', async (t) 
   await openMenu({ x: 400, y: 250 })
   await clickTwice(await app.inPage(middle, '[role=menuitem]', 'Rename')) // there is a card below
   await sleep(500)
-  await app.type('li[data-stop=a] input:focus', 'Tower') // the field is still open
+  await app.type('li[data-stop=a] input:focus', 'Castle tower') // the field is still open
   await app.press('\uE007')
-  await app.waitFor('li[data-stop=a]', 'Tower')
+  await app.waitFor('li[data-stop=a]', 'Castle tower')
 
   await app.click('nav button', 'Play')
   await app.waitFor('main button', 'PLAY')

@@ -26,8 +26,8 @@ const stages: Record<LaunchStage, TextKey> = {
 const actions = { install: 'play.install', update: 'play.update', join: 'play.playJoin', play: 'play.play' } as const
 
 /**
- * The big button, and how far a launch has come. The place beside the button is there from the start, so that nothing
- * moves when a launch begins and ends.
+ * The big button, and how far a launch has come. What a launch brings comes behind the buttons that are always there, so
+ * that nothing moves when it begins and ends.
  */
 export function LaunchBlock(props: PlayViewProps) {
   const { instance, packStatus, busy, running, stopping, progress, canPlay, onStop, onCancel, onSignIn, onOpenSettings } = props
@@ -35,16 +35,13 @@ export function LaunchBlock(props: PlayViewProps) {
   return (
     <div className="relative flex h-13 items-center gap-2">
       <MainButton {...props} />
-      {busy ? (
-        <Progress progress={progress} first={!instance.share && !packStatus?.installed_version} onCancel={onCancel} />
-      ) : (
-        <IconButton
-          icon={<Settings2 />}
-          title={t('instances.settings')}
-          onClick={onOpenSettings}
-          className="size-13! border border-edge bg-ink-850 [&>svg]:size-5!"
-        />
-      )}
+      <IconButton
+        icon={<Settings2 />}
+        title={t('instances.settings')}
+        onClick={onOpenSettings}
+        className="size-13! border border-edge bg-ink-850 [&>svg]:size-5!"
+      />
+      {busy && <Progress progress={progress} first={!instance.share && !packStatus?.installed_version} onCancel={onCancel} />}
       {running && stopping && (
         <div className="rise ml-3 flex h-13 min-w-0 flex-col items-start justify-between">
           <p role="status" className="max-w-full truncate leading-4.5 text-fg">

@@ -121,6 +121,7 @@ test('a launch can be cancelled, a running game stopped', async () => {
   await open({}, { busy: true })
   await press('Preparing…')
   expect(actions.onPlay).not.toHaveBeenCalled()
+  control('Instance settings') // does not come where "Cancel download" was
   await press('Cancel download')
   expect(actions.onCancel).toHaveBeenCalled()
   const show = await open({}, { running: true })
