@@ -42,11 +42,9 @@ export function JavaCard({ settings, save, reset, java }: Props) {
               { value: 'custom', label: t('instanceSettings.java.custom') },
             ]}
           />
-          {info && (
-            <Button icon={<RefreshCw />} busy={java.loading} onClick={java.reload}>
-              {t('settings.java.rescan')}
-            </Button>
-          )}
+          <Button icon={<RefreshCw />} busy={java.loading} onClick={java.reload}>
+            {t('settings.java.rescan')}
+          </Button>
         </div>
       </FormField>
       {choice === 'custom' && (
@@ -60,9 +58,10 @@ export function JavaCard({ settings, save, reset, java }: Props) {
           />
         </FormField>
       )}
-      {info && (
-        <InfoRow label={t('instanceSettings.java.system')} value={systemVersion(info) ?? t('settings.java.notFound')} />
-      )}
+      <InfoRow
+        label={t('instanceSettings.java.system')}
+        value={info ? (systemVersion(info) ?? t('settings.java.notFound')) : '…'} // in its place from the start
+      />
     </SectionCard>
   )
 }

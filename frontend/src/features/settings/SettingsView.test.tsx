@@ -1,9 +1,9 @@
 import { act } from 'react'
 import { expect, onTestFinished, test } from 'vitest'
 import { settings } from '../../../dev/fixtures'
-import { stubNative } from '../../../dev/stubNative'
+import { deferred, stubNative } from '../../../dev/stubNative'
 import { control, enter, press, showPage } from '../../../dev/testPage'
-import type { LauncherSettings } from '../../native/records'
+import type { JavaInfo, LauncherSettings } from '../../native/records'
 import { flushSettings, patchSettings, receiveSettings, useSettings } from '../../state/settings'
 import { SettingsView } from './SettingsView'
 
@@ -19,11 +19,11 @@ const Page = () => (
 const stored: LauncherSettings = { ...settings, default_max_memory_mb: 9216, theme: 'none of ours', accent_color: '#123456' }
 const now = () => useSettings.getState().settings!
 
-async function open() {
+async function open(java_info = () => Promise.reject<JavaInfo>('')) {
   const native = stubNative({
     default_settings: () => settings,
     save_settings: () => null,
-    java_info: () => Promise.reject(''),
+    java_info,
     forge_disconnect: () => null,
   })
   receiveSettings(stored)
@@ -48,6 +48,15 @@ test('every change is kept at once, within its bounds', async () => {
   expect(now().pre_launch_command).toBe('gamemoded')
   await enter('Pre-launch command', '  ')
   expect(now().pre_launch_command).toBeNull()
+})
+
+test('nothing moves when it is known which Java the computer has', async () => {
+  const answer = deferred<JavaInfo>()
+  await open(() => answer.promise)
+  const parts = () => control('Which Java to use').closest('section')!.querySelectorAll('button, div, span').length
+  const before = parts()
+  await act(async () => answer.resolve({ system: null, runtimes: [] } as never))
+  expect(parts()).toBe(before)
 })
 
 test('a theme brings its accent; an unknown one is left as it is', async () => {
