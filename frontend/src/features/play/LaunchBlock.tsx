@@ -41,6 +41,11 @@ export function LaunchBlock(props: PlayViewProps) {
         onClick={onOpenSettings}
         className="size-13! border border-edge bg-ink-850 [&>svg]:size-5!"
       />
+      {!canPlay && (
+        <Button icon={<LogIn className="text-accent" />} title={t('play.signInToPlay')} onClick={onSignIn} className="min-w-0 shrink!">
+          <span className="truncate">{t('play.signInToPlay')}</span>
+        </Button>
+      )}
       {busy && <Progress progress={progress} first={!instance.share && !packStatus?.installed_version} onCancel={onCancel} />}
       {running && stopping && (
         <div className="rise ml-3 flex h-13 min-w-0 flex-col items-start justify-between">
@@ -51,11 +56,6 @@ export function LaunchBlock(props: PlayViewProps) {
             {t('play.endGame')}
           </Button>
         </div>
-      )}
-      {!canPlay && (
-        <Button icon={<LogIn className="text-accent" />} title={t('play.signInToPlay')} onClick={onSignIn} className="min-w-0 shrink!">
-          <span className="truncate">{t('play.signInToPlay')}</span>
-        </Button>
       )}
     </div>
   )

@@ -117,11 +117,18 @@ test.each([
   expect(document.querySelector('[role=status]')?.textContent).toBe(text)
 })
 
+test('work on a pack moves none of the buttons that were there', async () => {
+  const buttons = () => [...control('Sign in to play').parentElement!.querySelectorAll('button')].map(one => one.title)
+  const show = await open({}, { canPlay: false })
+  const before = buttons()
+  await show(playView({}, { canPlay: false, busy: true }))
+  expect(buttons().slice(0, before.length)).toEqual(before)
+})
+
 test('a launch can be cancelled, a running game stopped', async () => {
   await open({}, { busy: true })
   await press('Preparing…')
   expect(actions.onPlay).not.toHaveBeenCalled()
-  control('Instance settings') // does not come where "Cancel download" was
   await press('Cancel download')
   expect(actions.onCancel).toHaveBeenCalled()
   const show = await open({}, { running: true })
