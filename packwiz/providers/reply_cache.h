@@ -36,16 +36,15 @@ public:
     bool younger_than(std::chrono::seconds, std::string_view key) const;
 
     // One answer for each key. The keys without one are given to `fetch`, `most` at a time, as positions; it answers
-    // one value or none for each of them, and the values are stored. What may not `last` is asked for again.
+    // one value or none for each of them, and the values are stored.
     template <class T>
     std::vector<std::optional<T>> read_or_fetch(
         const std::vector<std::string>& keys, std::size_t most,
-        const std::function<std::vector<std::optional<T>>(std::span<const std::size_t>)>& fetch,
-        const std::function<bool(const T&)>& lasts = [](const T&) { return true; }) const {
+        const std::function<std::vector<std::optional<T>>(std::span<const std::size_t>)>& fetch) const {
         std::vector<std::optional<T>> out(keys.size());
         std::vector<std::size_t> missing;
         for (std::size_t i = 0; i < keys.size(); ++i)
-            if (!(out[i] = read<T>(keys[i])) || !lasts(*out[i])) missing.push_back(i);
+            if (!(out[i] = read<T>(keys[i]))) missing.push_back(i);
         for (std::span<const std::size_t> rest = missing; !rest.empty();) {
             const auto batch = rest.first(std::min(most, rest.size()));
             rest = rest.subspan(batch.size());

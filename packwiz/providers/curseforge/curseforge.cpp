@@ -176,7 +176,7 @@ std::map<std::string, std::optional<ResolvedVersion>> Curseforge::newest_version
 std::vector<std::optional<ResolvedVersion>> Curseforge::resolve_versions(std::span<const VersionRef> versions) {
     std::vector<std::string> keys;
     for (const auto& [project_id, version_id] : versions) keys.push_back("f-" + project_id + "-" + version_id);
-    const auto ask_for = [&](std::span<const std::size_t> positions) {
+    return cache_.read_or_fetch<ResolvedVersion>(keys, most_ids, [&](std::span<const std::size_t> positions) {
         std::vector<std::string> wanted;
         for (const std::size_t i : positions) wanted.push_back(versions[i].version_id);
         std::map<std::string, ResolvedVersion> found;
@@ -187,9 +187,7 @@ std::vector<std::optional<ResolvedVersion>> Curseforge::resolve_versions(std::sp
                 found[std::move(id)] = std::move(file).resolve();
             }
         return in_order(found, positions, [&](std::size_t i) { return versions[i].version_id; });
-    };
-    return cache_.read_or_fetch<ResolvedVersion>(
-        keys, most_ids, ask_for, [](const ResolvedVersion& known) { return !known.manual_only; });  // authors relent
+    });
 }
 
 std::vector<std::optional<CurseforgeProject>> Curseforge::look_up(std::span<const std::string> project_ids,

@@ -154,19 +154,6 @@ TEST_CASE_FIXTURE(Providers, "a description that could not be had is asked for a
     CHECK(curseforge().project(id)->body == "<b>Light.</b>");
 }
 
-TEST_CASE_FIXTURE(Providers, "a file may be fetched as soon as its author allows it") {
-    const auto file = [](const char* url) {
-        return testing::Reply{.body = R"({"data":[{"id":7,"fileName":"lamps.jar","downloadUrl":)" + std::string(url) +
-                                      "}]}"};
-    };
-    server.serve_in_turn("/curseforge/mods/files", {file("null"), file(R"("https://files/lamps.jar")")});
-    CHECK(curseforge().resolve_version({"5", "7"})->manual_only);
-    CHECK(!curseforge().resolve_version({"5", "7"})->manual_only);
-    asked();
-    CHECK(curseforge().resolve_version({"5", "7"})->url == "https://files/lamps.jar");
-    CHECK(asked().empty());
-}
-
 TEST_CASE_FIXTURE(Providers, "files are listed by their number, the newest first") {
     const auto file = [](const char* id) { return std::string(R"({"id":)") + id + R"(,"fileName":"f"})"; };
     server.serve("/curseforge/mods/5/files", {.body = R"({"data":[)" + file("999999") + "," + file("5000000") + "," +
