@@ -176,6 +176,15 @@ TEST_CASE_FIXTURE(LackingPack, "the last version of a missing mod rests while th
         sync();
         CHECK(mods() == Paths{"doors.jar", "lamps-1.jar", "stairs.jar"});
     }
+    SUBCASE("its next version is on, too, where it rested beside the player's own file") {
+        write("mods/lamps-1.jar", "mine");
+        publish("1");
+        CHECK(sync().complete);
+        CHECK(mods() == Paths{"doors.jar", "lamps-1.jar", "lamps-1.jar.disabled", "stairs.jar"});
+        publish("4");
+        sync();
+        CHECK(mods() == Paths{"doors.jar", "lamps-1.jar", "lamps-4.jar", "stairs.jar"});
+    }
     SUBCASE("what the player switched off before stays off") {
         publish("4");
         sync();

@@ -176,11 +176,14 @@ private:
             location = planned.path;
         }
         taken_.insert(location);
-        record().files[planned.path] = {.hash = planned.hash.empty() ? known_digest(planned, file) : planned.hash,
-                                        .hash_format = planned.hash_format,
-                                        .players = file.players || planned.preserve,
-                                        .installed = file.installed,
-                                        .off = location != planned.path};
+        const bool still_rests = past_.rests(planned.path) && location != planned.path;  // beside the player's own file
+        record().files[planned.path] = {
+            .hash = planned.hash.empty() ? known_digest(planned, file) : planned.hash,
+            .hash_format = planned.hash_format,
+            .players = file.players || planned.preserve,
+            .installed = file.installed,
+            .off = location != planned.path && !still_rests,
+            .made_for = still_rests ? past_.recorded(planned.path)->made_for : std::nullopt};
         if (!planned.content) return;
         const bool is_on = location == planned.path;
         if (is_new) replace_own(*planned.content);
