@@ -17,6 +17,7 @@ execFileSync('openssl', ['req', '-x509', ...curve, ...name, '-out', certificate]
 const agent = new http.Agent({ keepAlive: true })
 const options = { key: fs.readFileSync(`${certificate}.key`), cert: fs.readFileSync(certificate), allowHTTP1: true }
 const server = http2.createSecureServer(options, (request, reply) => {
+  if (!request.socket.remotePort) return // the client has gone
   const breakOff = () => (reply.stream ? reply.stream.close(http2.constants.NGHTTP2_INTERNAL_ERROR) : reply.destroy())
   const headers = { ...plain(request.headers), host: request.headers[':authority'] ?? request.headers.host, 'x-connection': request.socket.remotePort }
   const onward = http.request({ agent, port, method: request.method, path: request.url, headers }, (answer) => {
