@@ -206,6 +206,7 @@ struct StandIn::Server {
         const auto found = std::ranges::find_if(troubles, [&](const auto& one) { return fits(one.first, request); });
         if (found == troubles.end() || request.path() == "/disturb") return;
         const Trouble& trouble = found->second;
+        if (trouble.instead) reply = trouble.instead(std::move(reply));
         reply.delay += trouble.delay;
         if (trouble.cut_at) reply.cut_at = trouble.cut_at;
         reply.hang |= trouble.hang;

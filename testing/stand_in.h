@@ -41,6 +41,7 @@ struct Trouble {
     std::chrono::milliseconds delay = {};
     std::optional<std::size_t> cut_at = {};
     bool hang = false;
+    std::function<Reply(Reply)> instead = {};  // gets the right answer
 };
 
 class StandIn {

@@ -21,9 +21,22 @@ TEST_CASE("changes an instance for another test, which disturbs it" * doctest::s
     const std::string road = std::getenv("PACK_ROAD");
     const std::string id = std::getenv("PACK_INSTANCE");
     if (road == "start") return finish_installations(launcher);
+    const std::map<std::string, SyncMode> buttons = {{"try again", SyncMode::update},
+                                                     {"go on", SyncMode::go_on},
+                                                     {"repair", SyncMode::repair},
+                                                     {"reinstall", SyncMode::reinstall}};
+    std::stop_source stop;
+    std::optional<std::jthread> canceller;
+    if (const char* after = std::getenv("PACK_CANCELLED_AFTER"))
+        canceller.emplace([&, after = std::chrono::milliseconds(std::stoi(after))] {
+            std::this_thread::sleep_for(after);
+            stop.request_stop();
+        });
     try {
-        if (road == "go on") sync_modpack(launcher, id, SyncMode::go_on, no_progress, {});
-        else update_on(launcher, road, id, std::getenv("PACK_NEXT"));
+        if (const auto button = buttons.find(road); button != buttons.end())
+            sync_modpack(launcher, id, button->second, no_progress, stop.get_token());
+        else if (road == "play") update_before_launch(launcher, id, no_progress, stop.get_token());
+        else update_on(launcher, road, id, std::getenv("PACK_NEXT"), stop.get_token());
     } catch (const std::exception& error) {
         std::fprintf(stderr, "failed: %s\n", error.what());
         throw;

@@ -1,12 +1,15 @@
-// Packs and players that change at random, on every road, while downloads, disk and launcher fail.
+// Packs and players that change at random, on every road, while servers, disk and launcher fail.
 #include "Vornick-core/content/changes.h"
 #include "Vornick-core/export/pack_choice.h"
 #include "Vornick-core/packs/promises_fixture.h"
+#include "Vornick-core/packs/weather_fixture.h"
 #include "Vornick-core/sharing/publish.h"
 #include "Vornick-core/story_fixture.h"
 #include "base/digest.h"
 #include "testing/git_hosts.h"
 #include "testing/zip.h"
+
+#include <nlohmann/json.hpp>
 
 using namespace Vornick_core;
 
@@ -98,14 +101,25 @@ private:
 };
 
 struct PackStory : Disturbed {
-    PackStory(Story& s, std::string on_road) : story(s), session(folder.path(), s.happens(50)), weather(s.random) {
+    PackStory(Story& s, std::string on_road)
+        : story(s), session(folder.path(), s.happens(50)), weather(server, s.random()) {
         road = std::move(on_road);
+        if (weather.happens(15)) speak_https();
         if (road == "share") author.emplace(server, folder.path() / "author");
         share = [this](const Version& version) { return author->publish(version.minecraft, versions.back(), files); };
         story.tell(session.trash().empty() ? "without a trash" : "with a trash");
         if (road != "modrinth" || !story.happens(25)) return;
         story.tell("Modrinth does not say which mods these are");
         server.serve("/modrinth/version_files", {.status = 400});
+    }
+
+    void speak_https() {
+        story.tell("all by https");
+        server.speak_https();
+        content = testing::ContentServices(server);
+        content.set_limits(false);
+        base::use_services(server.services());
+        base::replace_file(folder.path() / "services.json", server.services());
     }
 
     // --- the pack
@@ -202,7 +216,7 @@ struct PackStory : Disturbed {
             else version.files.emplace_back(part.path(), part.bytes());
         }
         story.tell(line);
-        newest = version;
+        published.push_back(version);
         return version;
     }
 
@@ -216,15 +230,48 @@ struct PackStory : Disturbed {
         return found;
     }
 
+    std::vector<std::string> choose(const std::vector<OptionalComponent>& optional) {
+        std::vector<std::string> chosen;
+        for (const OptionalComponent& part : optional)
+            if (story.happens(50)) chosen.push_back(part.id);
+        return chosen;
+    }
+
+    // What has begun is there, and goes on.
+    void install_again(const Version& first) {
+        const std::vector<Instance> begun = launcher.instances.list().instances;
+        const auto no_progress = [](const LaunchProgress&) {};
+        if (!begun.empty()) {
+            id = begun[0].id;
+            Story::expect(tree(id).empty(), "it is there in part");
+            if (weather.happens(50) && stopped().can_go_on) {
+                story.tell("go on");
+                player.emplace(game(id), session.trash());
+                sync_modpack(launcher, id, SyncMode::go_on, no_progress, {});
+                for (const Part& part : versions.back())
+                    if (!part.optional) had.insert(part.name);
+                check_says_what_it_lacks(true);
+            }
+        }
+        clear_up();
+        if (begun.empty()) return install_first(first, [&](const auto& optional) { return choose(optional); });
+        story.tell("try again");
+        if (weather.happens(50)) update_before_launch(launcher, id, no_progress, {});
+        else sync_modpack(launcher, id, SyncMode::update, no_progress, {});
+    }
+
     void install() {
         Parts parts;
         for (int i = 0; i < 4; ++i) parts.push_back(new_part(road != "import"));
-        install_first(publish(parts), [&](const std::vector<OptionalComponent>& optional) {
-            std::vector<std::string> chosen;
-            for (const OptionalComponent& part : optional)
-                if (story.happens(50)) chosen.push_back(part.id);
-            return chosen;
-        });
+        const Version first = publish(parts);
+        if (road != "import" && weather.happens(30)) hold_up(parts);
+        try {
+            install_first(first, [&](const auto& optional) { return choose(optional); });
+        } catch (const ModpackError& error) {
+            story.tell("  failed: " + std::string(error.what()));
+            install_again(first);
+        }
+        clear_up();
         player.emplace(game(id), session.trash());
         is_unlocked = story.happens(50);
         if (is_unlocked) {
@@ -311,6 +358,43 @@ struct PackStory : Disturbed {
         had = std::move(has);
     }
 
+    // As records name it, be there its metafile or not.
+    std::set<std::string> names_of(const Part& part, const Version& version) {
+        const PublishedFile& file = files[part.label()];
+        std::set<std::string> names = {part.path()};
+        if (!file.path.empty()) names.insert(metafile_of(file, version));
+        if (road == "curseforge") names.insert("curseforge:" + file.project_id + ":" + file.version_id);
+        return names;
+    }
+
+    // What the installed version has on record as missing, by name.
+    std::set<std::string> played_without() {
+        const Version& version = published.at(&installed_version() - versions.data());
+        std::set<std::string> missing;
+        for (const std::string& path : record(id).failed)
+            for (const Part& part : installed_version())
+                if (names_of(part, version).contains(path)) missing.insert(part.name);
+        return missing;
+    }
+
+    // After an installation, the pack is whole or says what it lacks. Settings that the player deletes come with the
+    // next version.
+    void check_says_what_it_lacks(bool is_new) {
+        const std::set<std::string> missing = played_without();
+        const auto now = copies();
+        for (const Part& part : installed_version()) {
+            const auto there = now.find(part.name);
+            const bool has_it = there != now.end() && std::ranges::any_of(there->second, [&](const Copy& copy) {
+                                    return copy.version == part.version;
+                                });
+            if (has_it || (!part.is_mod && !is_new) || !had.contains(part.name) || may_lack(part) || part.is_options())
+                continue;
+            if (player->owns(part.bytes()) || fs::exists(game(id) / part.path())) continue;
+            Story::expect(missing.contains(part.name), "it does not say that " + part.label() + " is missing");
+            Story::expect(!record(id).complete, "it lacks " + part.label() + " and is complete");
+        }
+    }
+
     void check(const std::map<std::string, std::vector<Copy>>& before, const std::string& minecraft_before) {
         player->check_nothing_is_lost();
         const auto now = copies();
@@ -352,6 +436,7 @@ struct PackStory : Disturbed {
                 if (!is_right) lacking.insert(part.name);
             }
         }
+        lacking.merge(played_without());
     }
 
     // What the player wrote stays in its place, unless the pack has something new for it.
@@ -378,7 +463,7 @@ struct PackStory : Disturbed {
             Story::expect(file->second == part.bytes() || player->owns(file->second), "wrong bytes in " + location);
             rest.erase(file);
         }
-        rest.erase("options.txt");
+        std::erase_if(rest, [](const auto& file) { return file.first.starts_with("options"); });  // or stepped aside
         for (const auto& [path, bytes] : rest) Story::expect(player->owns(bytes), "left over: " + path);
         Story::expect(minecraft() == newest_minecraft(), "the game's version is " + minecraft());
     }
@@ -388,9 +473,11 @@ struct PackStory : Disturbed {
         const auto before = copies();
         const std::string minecraft_before = minecraft();
         const Tree tree_before = tree(id);
-        story.tell(what);
         base::Command command = update_command();
-        if (what == "go on") command.environment["PACK_ROAD"] = what;
+        if (!what.ends_with("update")) command.environment["PACK_ROAD"] = what;
+        const bool is_cancelled = percent > 0 && weather.happens(10);
+        if (is_cancelled) command.environment["PACK_CANCELLED_AFTER"] = std::to_string(weather.below(100));
+        story.tell(what + (is_cancelled ? ", cancelled" : ""));
         // Either all is on the failing disk or only the mods, as when their folder is a link.
         const Session::Disk disk = story.happens(25) ? Session::Disk{game(id) / "mods", 3}
                                                      : Session::Disk{launcher.paths.instance_dir(id), 60};
@@ -398,107 +485,154 @@ struct PackStory : Disturbed {
         command.environment["PACK_ROAD"] = "start";
         if (!has_succeeded) session.run(story, command, {}, 0);
         check(before, minecraft_before);
-        check_settings(tree_before);
-        Story::expect(!has_succeeded || minecraft() == newest_minecraft(), "it succeeded and did nothing");
+        if (what != "reinstall") check_settings(tree_before);
+        if (has_succeeded && what != "play") check_says_what_it_lacks(minecraft() != minecraft_before);
+        Story::expect(!has_succeeded || !what.ends_with("update") || minecraft() == newest_minecraft(),
+                      "it succeeded and did nothing");
         return has_succeeded;
     }
 
+    packwiz::Stopped stopped() const { return packwiz::Stopped::load(install_place(launcher.paths, id)); }
+    bool waits_for_newest() const { return stopped().version == (is_packwiz(road) ? published.back().name : next); }
+
     // Without what stopped the update, where the player may: in the end it always leads somewhere.
     void go_on() {
-        const auto stopped = packwiz::Stopped::load(install_place(launcher.paths, id));
-        if (!stopped.can_go_on || stopped.version != (is_packwiz(road) ? newest.name : next)) return;
-        const std::vector<std::string> missing = record(id).failed;
-        std::set<std::string> known;  // what the installed version is played without
-        for (const Part& part : installed_version())
-            if (std::ranges::count(missing, part.path())) known.insert(part.name);
-        for (const packwiz::FileFailure& failure : stopped.failures)
-            for (const Part& part : versions.back())
-                if (failure.path == part.path() || failure.path == metafile_of(files[part.label()], newest)) {
-                    Story::expect(!known.contains(part.name), "it waits for " + part.name + " again");
-                    out_of_reach.insert(part.label());
-                }
+        const packwiz::Stopped last = stopped();
+        // Of documents that do not belong together, nobody knows what comes.
+        if (!last.can_go_on || !waits_for_newest() || has_old_documents) return;
+        const std::set<std::string> known = played_without();
+        for (const packwiz::FileFailure& failure : last.failures)
+            for (const Part& part : versions.back()) {
+                if (!names_of(part, published.back()).contains(failure.path)) continue;
+                Story::expect(!known.contains(part.name), "it waits for " + part.name + " again");
+                out_of_reach.insert(part.label());
+                if (failure.path != part.path()) without_metafile.insert(part.label());
+            }
         if (!run("go on", 30)) run("go on", 0);
         Story::expect(minecraft() == newest_minecraft(), "nothing helps");
     }
 
-    void set_reach(const Parts& parts, int percent_lost) {
+    // --- the servers
+
+    std::string address_of(const std::string& url) const { return url.substr(server.url().size()); }
+    std::string address_in_pack(const std::string& path) const {
+        return (next.empty() ? "/main/" : address_of(packwiz::base_url(next))) + path;
+    }
+
+    void lose(const Parts& parts, int percent) {
         for (const Part& part : parts) {
             const PublishedFile& file = files[part.label()];
-            if (file.url.empty() || story.below(100) >= percent_lost) continue;
-            story.tell("  " + part.label() + " cannot be had");
+            if (file.url.empty() || story.below(100) >= percent) continue;
             out_of_reach.insert(part.label());
             if (knows_metafiles() && road != "folder" && story.happens(40)) {
-                const std::string url = packwiz::base_url(next) + metafile_of(file, newest);
-                const std::string address = url.substr(server.url().size());
-                story.tell("    nor its metafile");
                 without_metafile.insert(part.label());
-                metafiles[address] = http::send({.url = url}).body;
-                server.serve(address, {.status = 404});
-                continue;
+                story.tell("  " + weather.lose(address_in_pack(metafile_of(file, published.back())), false));
+            } else if (road == "curseforge" && weather.happens(40)) {
+                hide_at_curseforge(file);
+            } else {
+                story.tell("  " + weather.lose(address_of(file.url), true));
             }
-            server.serve(file.url.substr(server.url().size()), {.status = 404});
         }
     }
-    // Some servers fail for now: their files may come back, and no version is there without them.
-    void set_weather(const Parts& parts) {
-        const std::pair<const char*, testing::Reply> troubles[] = {
-            {"a page", {.body = "<html>Welcome!</html>", .type = "text/html"}},
-            {"403", {.status = 403}},
-            {"503", {.status = 503}},
-            {"no answer", {.status = 0}},
-            {"a cut answer", {.body = "all of it", .cut_at = 3}},
-            {"nothing", {.body = ""}},
+
+    // It has no address there, as its author wishes, or is not known at all.
+    void hide_at_curseforge(const PublishedFile& file) {
+        hidden[std::stoll(file.version_id)] = weather.happens(50);
+        const auto hide = [hidden = hidden](testing::Reply reply) {
+            auto answer = nlohmann::json::parse(reply.body), known = nlohmann::json::array();
+            for (auto& each : answer["data"]) {
+                const auto found = hidden.find(each["id"].get<std::int64_t>());
+                if (found != hidden.end() && found->second) continue;
+                if (found != hidden.end()) each["downloadUrl"] = nullptr;
+                known.push_back(each);
+            }
+            answer["data"] = known;
+            reply.body = answer.dump();
+            return reply;
         };
-        if (!is_packwiz(road) && weather() % 100 < 15) {
-            story.tell("  " + provider() + " breaks off");
-            server.disturb("/" + provider() + "/*", {.cut_at = 10});
-        }
+        story.tell("  " + weather.change("/curseforge/mods/files", "hides " + file.path, hide));
+    }
+
+    // Some servers fail for now: their files may come back, and no version is there without them.
+    void hold_up(const Parts& parts) {
+        const auto hold_up = [&](const std::string& address) { story.tell("  " + weather.hold_up(address)); };
+        if (!is_packwiz(road) && weather.happens(15)) hold_up("/" + provider() + "/*");
+        if (is_packwiz(road) && road != "folder" && (road != "share" || !next.empty()) && weather.happens(10))
+            hold_up(address_in_pack(weather.happens(50) ? "pack.toml" : "index.toml"));
         for (const Part& part : parts) {
-            const bool stays_away = lacking.contains(part.name) && weather() % 100 < 50;
-            if ((weather() % 100 >= 8 && !stays_away) || out_of_reach.contains(part.label())) continue;
-            const bool is_elsewhere = !files[part.label()].url.empty();
-            if (!is_elsewhere && (road != "packwiz" && road != "branch")) continue;  // it travels in the archive
-            const std::string url = is_elsewhere ? files[part.label()].url : packwiz::base_url(next) + part.path();
-            const std::string address = url.substr(server.url().size());
-            const auto& [what, reply] = troubles[weather() % std::size(troubles)];
-            story.tell("  " + std::string(what) + " comes in place of " + part.label());
-            late_files[address] = part.bytes();
-            server.serve(address, reply);
+            const bool stays_away = lacking.contains(part.name) && weather.happens(50);
+            if ((!weather.happens(8) && !stays_away) || out_of_reach.contains(part.label())) continue;
+            const PublishedFile& file = files[part.label()];
+            if (file.url.empty() && road != "packwiz" && road != "branch") continue;  // it travels in the archive
+            if (!file.url.empty() && knows_metafiles() && road != "folder" && weather.happens(30))
+                hold_up(address_in_pack(metafile_of(file, published.back())));
+            else hold_up(file.url.empty() ? address_in_pack(part.path()) : address_of(file.url));
         }
     }
 
-    void reach_all() {
-        server.disturb("/" + provider() + "/*", {});
-        for (const auto& [address, bytes] : std::exchange(late_files, {})) server.serve(address, {.body = bytes});
-        for (const auto& [address, text] : std::exchange(metafiles, {})) server.serve(address, {.body = text});
-        without_metafile.clear();
-        for (const auto& [bytes, part] : labels)
-            if (out_of_reach.erase(part.label()) && !files[part.label()].url.empty())
-                server.serve(files[part.label()].url.substr(server.url().size()), {.body = bytes});
+    // Hosts cache each document for some minutes.
+    void keep_old_document(const std::string& name, const std::string& text) {
+        has_old_documents = true;
+        const auto keep = [text](testing::Reply reply) {
+            reply.body = text;
+            return reply;
+        };
+        story.tell("  " + weather.change(address_in_pack(name), "is the old one", keep));
     }
 
-    void tell(int steps) {
+    void clear_up() {
+        weather.clear_up();
+        hidden.clear();
+        fs::remove_all(launcher.paths.curseforge_cache_dir());  // which remembers for good what it hid
+        without_metafile.clear();
+        out_of_reach.clear();
+        has_old_documents = false;
+    }
+
+    void publish_next() {
+        const bool may_be_old =
+            (road == "packwiz" || road == "flavors") && minecraft() == newest_minecraft() && weather.happens(10);
+        const std::string document = weather.happens(50) ? "pack.toml" : "index.toml";
+        const std::string old = may_be_old ? http::send({.url = server.url("/main/" + document)}).body : "";
+        const Parts parts = next_parts();
+        Promises::publish_next(publish(parts));
+        lose(parts, 15);
+        hold_up(parts);
+        if (may_be_old) keep_old_document(document, old);
+    }
+
+    void tell(int steps) try {
         install();
         for (int step = 0; step < steps; ++step) {
             for (int i = story.below(4); i > 0; --i) play();
-            if (story.happens(70)) {
-                const Parts parts = next_parts();
-                publish_next(publish(parts));
-                set_reach(parts, 15);
-                set_weather(parts);
-            } else if (next.empty()) continue;
+            if (story.happens(70)) publish_next();
+            else if (next.empty()) continue;
             run("update", 60);
-            if (story.happens(50)) go_on();
-            reach_all();
+            for (int i = story.below(3); i > 0; --i) {
+                const std::string button =
+                    story.any_of<std::string>({"go on", "go on", "try again", "repair", "reinstall", "play"});
+                if (button == "go on") go_on();
+                else run(button, 30);
+            }
+            clear_up();
+            if (stopped().failures.empty() || !waits_for_newest() || story.happens(50)) continue;
+            run("try again", 0);
+            check_end();
         }
-        publish_next(publish(next_parts()));
+        Promises::publish_next(publish(next_parts()));
         run("last update", 0);
         check_end();
+    } catch (const Story::Broken&) {
+        for (const auto& [path, bytes] : tree(id)) {
+            const auto part = labels.find(bytes);
+            story.tell("there is " + path + ": " + (part == labels.end() ? bytes.substr(0, 30) : part->second.label()));
+        }
+        throw;
     }
 
     Story& story;
     const Session session;
-    std::mt19937 weather;  // apart, so that it changes no story
+    Weather weather;  // by numbers of its own, so that it changes no story
     std::optional<Player> player;
     std::vector<Parts> versions;
     std::map<std::string, Part> labels;          // by bytes
@@ -514,19 +648,19 @@ struct PackStory : Disturbed {
     std::optional<Author> author;
     int named = 0;
     bool has_options = false, is_unlocked = false;
-    Version newest;
-    std::map<std::string, std::string> metafiles;   // that the server lacks now, by address
-    std::map<std::string, std::string> late_files;  // that it fails to give now, by address
-    std::set<std::string> without_metafile;         // by label
-    std::set<std::string> unsure;                   // whose metafile was once missing, by name
+    std::vector<Version> published;
+    std::map<std::int64_t, bool> hidden;  // files that CurseForge gives no address of, or does not know at all
+    bool has_old_documents = false;
+    std::set<std::string> without_metafile;  // by label
+    std::set<std::string> unsure;            // whose metafile was once missing, by name
 };
 
 }  // namespace
 
 TEST_CASE("whatever becomes of a pack, its player and their disk, nothing of the player's is lost") {
     const std::pair<const char*, std::vector<unsigned>> seeds[] = {
-        {"packwiz", {2, 8}},   {"flavors", {1, 8}},  {"folder", {36}}, {"branch", {12}},
-        {"modrinth", {3, 22}}, {"curseforge", {36}}, {"import", {7}},  {"share", {2}},
+        {"packwiz", {8, 1016}},   {"flavors", {8, 1029}},           {"folder", {4}},    {"branch", {1028}},
+        {"modrinth", {22, 1000}}, {"curseforge", {36, 1000, 1023}}, {"import", {1026}}, {"share", {1011}},
     };
     for (const auto& [road, known] : seeds)
         tell_stories(road, known, 2, [&](Story& story, int steps) { PackStory(story, road).tell(steps); });
