@@ -172,6 +172,19 @@ TEST_CASE_FIXTURE(Promises, "a launch asks a pack's provider only once there is 
     }
 }
 
+TEST_CASE_FIXTURE(Promises, "a mod that CurseForge no longer knows stays on where the next version has the same one") {
+    road = "curseforge";
+    const auto lamps = project("Lamps", {"lamps.jar"}), doors = project("Doors", {"doors-1.jar", "doors-2.jar"});
+    install_first({"1", "1.20.1", {lamps[0], doors[0]}});
+    publish_next({"2", "1.21.1", {lamps[0], doors[1]}});
+    fs::remove_all(launcher.paths.curseforge_cache_dir());
+    for (const packwiz::VersionRef& known : {packwiz::VersionRef{pack_id, next}, {doors[1].project_id, doors[1].version_id}})
+        launcher.provider(provider(), packwiz::Urgency::waiting, {})->resolve_version(known);  // which is remembered
+    server.serve("/curseforge/mods/files", {.body = R"({"data":[]})"});
+    go_on();
+    CHECK(tree(id).contains("mods/lamps.jar"));
+}
+
 TEST_CASE_FIXTURE(Promises, "an installed pack waits while CurseForge does not know most of its next version's mods") {
     road = "curseforge";
     std::vector<PublishedFile> mods;

@@ -48,6 +48,11 @@ public:
         on_progress({"Reading the modpack", 0, 0, packwiz::SyncProgress::reading});
         PackContents pack = read_pack(what_.source, PackArchive(what_.file, what_.source), *provider_, choice(),
                                       [&](const WantedFile& file) { downloads_.begin(file); });
+        std::erase_if(pack.unavailable, [&](const packwiz::ManagedMod& mod) {
+            std::optional<WantedFile> installed = installed_before(mod);
+            if (installed) pack.files.push_back(*std::move(installed));
+            return installed.has_value();
+        });
         OverrideFiles overrides(what_.file, pack.overrides, stop_);
 
         Manifest record{.pack_version = what_.version,
@@ -127,6 +132,20 @@ private:
         const bool same = planned.content && mod != old_.mods.end() && file != old_.files.end() &&
                           mod->curseforge_file && mod->curseforge_file == planned.content->curseforge_file;
         return same ? file->second.hash : "";
+    }
+
+    // What CurseForge no longer knows, but had when it was installed.
+    std::optional<WantedFile> installed_before(const packwiz::ManagedMod& unknown) const {
+        const auto mod = std::ranges::find_if(old_.mods, [&](const packwiz::ManagedMod& one) {
+            return one.curseforge_id == unknown.curseforge_id && one.curseforge_file == unknown.curseforge_file;
+        });
+        const auto file = mod == old_.mods.end() ? old_.files.end() : old_.files.find(mod->path);
+        if (file == old_.files.end() || file->second.hash.empty()) return std::nullopt;
+        return WantedFile{{.path = mod->path,
+                           .url = packwiz::curseforge_cdn_url(*mod->curseforge_file, mod->filename),
+                           .hash = file->second.hash,
+                           .hash_format = file->second.hash_format,
+                           .content = *mod}};
     }
 
     http::IncomingFile::Finished take_manual_file(const Planned& planned, const fs::path& target) const {
