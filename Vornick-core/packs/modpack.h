@@ -21,8 +21,8 @@ packwiz::OnSyncProgress as_launch_progress(std::string instance_id, OnProgress);
 packwiz::SyncOptions sync_options(const Launcher&, const Instance&);
 
 enum class SyncMode {
-    update,     // or a repair that has stopped, once more
-    go_on,      // what has stopped, without the files that it told of
+    update,
+    go_on,      // what has stopped, be it an update or a repair, without the files that it told of
     repair,     // fetches every file again
     reinstall,  // also those that the player may have changed, such as the game's options
 };

@@ -152,27 +152,42 @@ TEST_CASE_FIXTURE(Fixture, "a repair that has stopped goes on as one, and no lau
     pack.publish("1");
     sync(SyncMode::update);
     const fs::path options = mods().parent_path() / "options.txt";
-    for (const SyncMode begun : {SyncMode::repair, SyncMode::reinstall})
-        for (const SyncMode mode : {SyncMode::update, SyncMode::go_on}) {
-            CAPTURE(static_cast<int>(begun));
-            CAPTURE(static_cast<int>(mode));
-            for (const fs::path& file : {options, mods() / "lamps-1.jar", mods() / "doors.jar"})
-                base::replace_file(file, "damaged");
-            server.serve("/jars/doors.jar", {.status = 403});
-            CHECK_THROWS_AS(sync(begun), PackUnreachable);
-            server.forget_requests();
-            update();
-            CHECK(server.requests().size() == 2);
-            CHECK(base::read_file(mods() / "lamps-1.jar") == "damaged");
+    for (const SyncMode begun : {SyncMode::repair, SyncMode::reinstall}) {
+        CAPTURE(static_cast<int>(begun));
+        for (const fs::path& file : {options, mods() / "lamps-1.jar", mods() / "doors.jar"})
+            base::replace_file(file, "damaged");
+        server.serve("/jars/doors.jar", {.status = 403});
+        CHECK_THROWS_AS(sync(begun), PackUnreachable);
+        server.forget_requests();
+        update();
+        CHECK(server.requests().size() == 2);
+        CHECK(base::read_file(mods() / "lamps-1.jar") == "damaged");
 
-            if (mode == SyncMode::update) server.serve("/jars/doors.jar", {.body = "doors"});
-            sync(mode);
-            CHECK(base::read_file(mods() / "lamps-1.jar") == "lamps 1");
-            CHECK(base::read_file(options) == (begun == SyncMode::reinstall ? "pack" : "damaged"));
-            CHECK(!modpack_status(launcher, "lamps", {}).stopped);
-            server.serve("/jars/doors.jar", {.body = "doors"});
-            sync(SyncMode::update);
-        }
+        sync(SyncMode::go_on);
+        CHECK(base::read_file(mods() / "lamps-1.jar") == "lamps 1");
+        CHECK(base::read_file(options) == (begun == SyncMode::reinstall ? "pack" : "damaged"));
+        CHECK(!modpack_status(launcher, "lamps", {}).stopped);
+        server.serve("/jars/doors.jar", {.body = "doors"});
+        sync(SyncMode::update);
+    }
+}
+
+TEST_CASE_FIXTURE(Fixture, "an update after a stopped reinstallation takes nothing back that the player has changed") {
+    pack.files = {{"options.txt", "pack"}};
+    pack.add_mod("Doors", "doors.jar", "doors");
+    pack.publish("1");
+    sync(SyncMode::update);
+    base::replace_file(mods() / "doors.jar", "damaged");
+    server.serve("/jars/doors.jar", {.status = 403});
+    CHECK_THROWS_AS(sync(SyncMode::reinstall), PackUnreachable);
+    server.serve("/jars/doors.jar", {.body = "doors"});
+    const fs::path options = mods().parent_path() / "options.txt";
+    base::replace_file(options, "mine");
+    for (const std::string version : {"1", "2"}) {
+        pack.publish(version);
+        sync(SyncMode::update);
+        CHECK(base::read_file(options) == "mine");
+    }
 }
 
 TEST_CASE_FIXTURE(Fixture, "what cannot be synchronised is refused before anything is touched") {

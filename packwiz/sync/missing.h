@@ -22,7 +22,7 @@ struct Stopped {
     std::string version, index_hash;    // of the pack, as the manifest has them
     std::vector<FileFailure> failures;  // what the player is told of
     bool can_go_on = false;             // without it
-    // What it was, as the next attempt is: see Installation and Manifest.
+    // What it was, and is again when the player goes on: see Installation and Manifest.
     bool force = false, replace_players = false, shared_copy = false;
 
     static json::Fields json_fields();

@@ -98,12 +98,11 @@ public:
         index_ = model::read_index(index_text);
         record_.set_versions(pack_.versions);
         stopped_ = Stopped::load(place_);
-        // A repair goes on as one, and keeps nobody from playing.
-        if (!force && stopped_.force && !stopped_.shared_copy) {
-            if (options_.is_awaited && has_stopped())
-                throw NetworkError("the pack's repair waits for its player", "busy");
-            force = !options_.is_awaited;
-            replaces_players_ = force && stopped_.replace_players;
+        if (options_.is_awaited && has_stopped() && stopped_.force)
+            throw NetworkError("the pack's repair waits for its player", "busy");
+        if (options_.goes_on && has_stopped()) {
+            force |= stopped_.force;
+            replaces_players_ |= stopped_.replace_players;
         }
         const bool has_its_index = is_as_named(index_text, pack_.index.hash, pack_.index.hash_format);
         if (!force && old.complete && is_as_installed(old) && (has_its_index || old.versions() == record_.versions())) {
@@ -170,7 +169,10 @@ private:
     }
 
     // Whether it was this very version that the last attempt has stopped at.
-    bool has_stopped() const { return stopped_.index_hash == record_.index_hash && stopped_.version == pack_.version; }
+    bool has_stopped() const {
+        return stopped_.index_hash == record_.index_hash && stopped_.version == pack_.version &&
+               stopped_.shared_copy == options_.shared_copy;
+    }
 
     // Whether the last attempt at this very version left out what cannot be had yet either.
     bool still_lacks_the_same(const Manifest& old) const {

@@ -159,23 +159,28 @@ test('a pack is played and completed with what its player has to choose or downl
 })
 
 test.each([
-  ['Try again', {}],
-  ['Go on without them', { goOn: true }],
-])('what is missing of a shared copy comes from there: %s', async (button, answer) => {
-  const sync = vi.fn(() => null)
-  const stopped = { version: '1', failures: [{ path: 'mods/a.jar', reason: '403 Forbidden' }], can_go_on: true }
+  ['Try again', 'sync_modpack', {}],
+  ['Try again', 'repair_modpack', { stopped: { force: true } }],
+  ['Try again', 'reinstall_modpack', { stopped: { force: true, replace_players: true } }],
+  ['Go on without them', 'sync_modpack', { stopped: { force: true } }],
+  ['Try again', 'sync_from_shared', { shared_copy: true }],
+  ['Go on without them', 'sync_from_shared', { shared_copy: true }],
+] as const)('"%s" goes on with what has stopped: %s', async (button, command, { stopped = {}, shared_copy = false }: { stopped?: object; shared_copy?: boolean }) => {
+  const goOn = vi.fn(() => null)
+  const failures = [{ path: 'mods/a.jar', reason: '403 Forbidden' }]
   stubNative({
     window_is_maximized: () => false,
     cache_images: () => ({}),
     set_active_instance: () => null,
-    modpack_status: () => ({ failed: [], failures: [], stopped, shared_copy: true }),
-    sync_from_shared: sync,
+    modpack_status: () => ({ failed: [], failures: [], stopped: { version: '1', failures, can_go_on: true, ...stopped }, shared_copy }),
+    [command]: goOn,
   })
   receiveSettings(settings)
-  receiveInstances([instance({ id: 'a', name: 'Castle', pack: { kind: 'none' } })])
+  const pack = shared_copy ? ({ kind: 'none' } as const) : ({ kind: 'packwiz', url: 'https://packs.example/pack.toml', unsup: false } as const)
+  receiveInstances([instance({ id: 'a', name: 'Castle', pack })])
   showSelected('a')
   await showPage(<AppRoot />)
   await act(async () => showView('play'))
   await press(button)
-  expect(sync).toHaveBeenCalledWith({ instanceId: 'a', ...answer })
+  expect(goOn).toHaveBeenCalledWith({ instanceId: 'a', ...(button === 'Try again' ? {} : { goOn: true }) })
 })

@@ -6,7 +6,7 @@ import { moveToTrash } from '../parts/moveToTrash'
 import { activeAccount, useAccounts } from '../state/accounts'
 import { deleteInstance, patchInstance, refreshModStatus, selectInstance, useInstances } from '../state/instances'
 import { cancelOperation, isInUse, stopGame, useOperations } from '../state/operations'
-import { followsSource, goOnWithout, setPackLocked, workOnPack } from '../state/packs'
+import { followsSource, goOnWithout, setPackLocked, tryAgain, workOnPack } from '../state/packs'
 import { changeFolders, patchSettings, receiveSettings, useSettings } from '../state/settings'
 import { usePendingChanges } from '../state/shares'
 import { openInstanceSettings, showError, showView, useUi } from '../state/ui'
@@ -80,7 +80,6 @@ export function PlayPage() {
   }, [])
   if (!instance || !settings) return null
   const { id } = instance
-  const sync = modStatus?.shared_copy ? 'sync_from_shared' : 'sync_modpack'
   return (
     <PlayView
       key={id}
@@ -104,10 +103,10 @@ export function PlayPage() {
       onUpdatePack={versionId => openPackUpdate(instance, versionId)}
       onRetryPack={() =>
         followsSource(instance) || modStatus?.shared_copy ?
-          void workOnPack(id, sync).catch(showError)
+          void tryAgain(id, modStatus).catch(showError)
         : openPackUpdate(instance, modStatus?.stopped?.version ?? null)
       }
-      onGoOnWithout={() => void goOnWithout(id, sync).catch(showError)}
+      onGoOnWithout={() => void goOnWithout(id, modStatus).catch(showError)}
     />
   )
 }

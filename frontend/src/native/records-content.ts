@@ -61,6 +61,15 @@ interface FileFailure {
   reason: string
 }
 
+interface StoppedInstallation {
+  version: string
+  failures: FileFailure[]
+  can_go_on: boolean
+  /** It was a repair. */
+  force?: boolean
+  /** It was to take back what the player has changed, too. */
+  replace_players?: boolean
+}
 export interface ModpackStatus {
   name: string
   installed_version: string | null
@@ -72,7 +81,7 @@ export interface ModpackStatus {
   failed: string[]
   failures: FileFailure[]
   /** An installation that waits for what the player decides. */
-  stopped: { version: string; failures: FileFailure[]; can_go_on: boolean } | null
+  stopped: StoppedInstallation | null
   /** What is missing is of the copy that the player shares. */
   shared_copy: boolean
   minecraft_version: string | null

@@ -1,4 +1,4 @@
-import type { Instance, QuickPlay } from '../native/records'
+import type { Instance, ModpackStatus, QuickPlay } from '../native/records'
 import { call } from '../native/transport'
 import { findInstance, flushInstance, refreshInstances } from './instances'
 import { begin, launchInstance } from './operations'
@@ -14,9 +14,16 @@ async function maintain(id: string, start: () => Promise<null>) {
 /** Its progress and its end come as events; a refusal is thrown. */
 export const workOnPack = (id: string, command: PackCommand) => maintain(id, () => call(command, { instanceId: id }))
 
-/** Installs what has stopped, without the files that the player was told of. */
-export const goOnWithout = (id: string, command: 'sync_modpack' | 'sync_from_shared') =>
-  maintain(id, () => call(command, { instanceId: id, goOn: true }))
+/** Does again what has stopped, be it an update or a repair; else fetches what is missing. */
+export function tryAgain(id: string, status: ModpackStatus | null) {
+  const { stopped, shared_copy } = status ?? {}
+  if (shared_copy) return workOnPack(id, 'sync_from_shared')
+  return workOnPack(id, stopped?.replace_players ? 'reinstall_modpack' : stopped?.force ? 'repair_modpack' : 'sync_modpack')
+}
+
+/** Goes on with what has stopped, without the files that the player was told of. */
+export const goOnWithout = (id: string, status: ModpackStatus | null) =>
+  maintain(id, () => call(status?.shared_copy ? 'sync_from_shared' : 'sync_modpack', { instanceId: id, goOn: true }))
 
 /** Moves to a version of the pack, or checks the present one when there is none given. */
 export const updatePack = (id: string, versionId: string | null, manualMods: [string, string][]) =>
