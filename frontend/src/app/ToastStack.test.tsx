@@ -30,3 +30,17 @@ test('notices under the pointer stay where they are until it leaves, or closes t
   await point('pointermove', document.body)
   expect(shown()).toEqual(['Exported', 'Saved'])
 })
+
+test.each([
+  { beside: 'a dialog', offsetLeft: 20, stays: 'left-5!' },
+  { beside: 'a view', offsetLeft: 860, stays: 'right-5!' },
+])('notices under the pointer stay beside $beside when that closes or another opens', async ({ offsetLeft, stays }) => {
+  await showPage(<ToastStack />)
+  await act(async () => pushToast('Exported', 'error'))
+  const stack = document.querySelector('[role=status]')!
+  Object.defineProperty(stack, 'offsetLeft', { value: offsetLeft })
+  await point('pointerover', stack.querySelector('p')!)
+  expect(stack.classList).toContain(stays)
+  await point('pointermove', document.body)
+  expect(stack.classList).not.toContain(stays)
+})

@@ -15,9 +15,9 @@ const looks: Record<ToastKind, { icon: typeof Info; color: string; frame: string
 /** In the corner where nothing is pressed: what scrolls ends above, dialogs have their buttons at the right, and chosen rows a bar at the foot. */
 export function ToastStack() {
   const stack = useRef<HTMLDivElement>(null)
-  const { toasts, hold, close } = useHeldToasts(stack)
+  const { toasts, side, hold, close } = useHeldToasts(stack)
   return (
-    <div ref={stack} role="status" onPointerEnter={hold} className="pointer-events-none fixed right-5 bottom-5 z-40 flex w-80 max-w-[90vw] flex-col gap-2 [body:has(main_[role=toolbar])_&]:bottom-20 [body:has([aria-modal])_&]:right-auto [body:has([aria-modal])_&]:left-5">
+    <div ref={stack} role="status" onPointerEnter={hold} className={`pointer-events-none fixed right-5 bottom-5 z-40 flex w-80 max-w-[90vw] flex-col gap-2 [body:has(main_[role=toolbar])_&]:bottom-20 [body:has([aria-modal])_&]:right-auto [body:has([aria-modal])_&]:left-5 ${side}`}>
       {toasts.map(toast => (
         <ToastCard key={toast.id} toast={toast} onClose={() => close(toast.id)} />
       ))}
@@ -28,7 +28,7 @@ export function ToastStack() {
 /** While the pointer is on them, they stay where they are: what comes goes on top, and only the player closes any. */
 function useHeldToasts(stack: RefObject<HTMLElement | null>) {
   const toasts = useToasts(state => state.toasts)
-  const [held, setHeld] = useState<Toast[] | null>(null)
+  const [held, setHeld] = useState<{ toasts: Toast[]; side: string } | null>(null)
   const isHeld = held !== null
   useEffect(() => {
     if (!isHeld) return
@@ -43,11 +43,12 @@ function useHeldToasts(stack: RefObject<HTMLElement | null>) {
   }, [isHeld, stack])
   const find = (all: Toast[], id: number) => all.find(toast => toast.id === id)
   return {
-    toasts: held ? [...toasts.filter(({ id }) => !find(held, id)), ...held.map(old => find(toasts, old.id) ?? old)] : toasts,
-    hold: () => setHeld(toasts),
+    toasts: held ? [...toasts.filter(({ id }) => !find(held.toasts, id)), ...held.toasts.map(old => find(toasts, old.id) ?? old)] : toasts,
+    side: held?.side ?? '',
+    hold: () => setHeld({ toasts, side: stack.current!.offsetLeft < 100 ? 'right-auto! left-5!' : 'right-5! left-auto!' }),
     close: (id: number) => {
       dismissToast(id)
-      setHeld(held && held.filter(toast => toast.id !== id))
+      setHeld(held && { ...held, toasts: held.toasts.filter(toast => toast.id !== id) })
     },
   }
 }
