@@ -8,8 +8,15 @@
 #include "packwiz/whole_file.h"
 
 namespace packwiz {
+namespace {
 
 namespace fs = base::fs;
+
+constexpr int most_failures = 48;
+
+std::string server_of(const std::string& url) { return url.substr(0, url.find('/', url.find("//") + 2)); }
+
+}  // namespace
 
 http::IncomingFile::Finished with_own_line_ends(http::IncomingFile::Finished file, const Planned& planned,
                                                 const fs::path& target) {
@@ -22,14 +29,6 @@ http::IncomingFile::Finished with_own_line_ends(http::IncomingFile::Finished fil
     own.add(*text);
     return own.finish();
 }
-
-namespace {
-
-constexpr int most_failures = 48;
-
-std::string server_of(const std::string& url) { return url.substr(0, url.find('/', url.find("//") + 2)); }
-
-}  // namespace
 
 void Servers::ask(const std::string& url, const std::function<void()>& fetch) {
     const std::string server = server_of(url);

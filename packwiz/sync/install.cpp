@@ -70,8 +70,7 @@ public:
         for (std::size_t i = 0; i < plan_.size(); ++i) {
             if (!files_[i].missing) continue;
             record_.failed.push_back(plan_[i].path);
-            record_.failures.push_back(
-                {plan_[i].path, files_[i].missing->reason, plan_[i].url, files_[i].missing->is_final()});
+            record_.failures.push_back(failure_of(plan_[i], *files_[i].missing));
         }
         record_.playable = true;
 

@@ -37,8 +37,7 @@ struct Missing {
 
     std::string reason;
     std::string_view code = {};
-    bool is_gone = true;                                              // else it may come back
-    bool is_final() const { return is_gone && code != "not-found"; }  // a server may get what it lacks
+    bool is_gone = true;  // else it may come back
 };
 
 // A file that the pack wants in the game folder.

@@ -95,6 +95,13 @@ Stopped Stopped::load(const InstallPlace& place) {
     return {};
 }
 
+FileFailure failure_of(const Planned& planned, const Missing& missing) {
+    return {.path = planned.path,
+            .reason = missing.reason,
+            .url = planned.url,
+            .is_final = missing.is_gone && missing.code != "not-found"};  // a server may get what it lacks
+}
+
 void check_missing(const Installation& to, const std::vector<Planned>& plan, std::vector<PlannedFile>& files,
                    const Manifest& old, const Manifest& record, const std::stop_token& stop) {
     find_out_about_key(files, to.curseforge_key, stop);
@@ -111,7 +118,7 @@ void check_missing(const Installation& to, const std::vector<Planned>& plan, std
         mods += is_mod;
         const std::optional<Missing>& missing = files[i].missing;
         if (!missing || known.contains(plan[i].path)) continue;
-        (missing->is_gone ? gone : late).push_back({plan[i].path, missing->reason, plan[i].url, missing->is_final()});
+        (missing->is_gone ? gone : late).push_back(failure_of(plan[i], *missing));
         gone_mods += is_mod && missing->is_gone;
         mods_out_of_reach += is_mod && is_out_of_reach(*missing);
         // The player can do something about a key.

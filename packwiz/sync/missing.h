@@ -30,6 +30,9 @@ struct Stopped {
     static Stopped load(const InstallPlace&);  // one that cannot be read counts as none
 };
 
+// How the player and the record are told of it.
+FileFailure failure_of(const Planned&, const Missing&);
+
 // Returns when the installation can go on. Else puts on record why not, and throws NetworkError. `files`: how far each
 // of the plan is. `record`: of the new version. Throws base::Cancelled, too.
 void check_missing(const Installation&, const std::vector<Planned>& plan, std::vector<PlannedFile>& files,

@@ -240,7 +240,8 @@ private:
             refused_.insert(path);
             all_.after.complete = false;
             all_.after.failed.push_back(path);
-            all_.after.failures.push_back({path, IoError(error).what(), "", is_about_name(error.code())});
+            all_.after.failures.push_back(
+                {.path = path, .reason = IoError(error).what(), .is_final = is_about_name(error.code())});
             all_.after.files.erase(path);
             std::erase(all_.after.worlds, path);
             if (all_.before.files.contains(path)) keep(path);

@@ -111,7 +111,7 @@ private:
             if (!packwiz::ContentFolder::accepts(path)) {
                 record.complete = false;
                 record.failed.push_back(path);
-                record.failures.push_back({path, "unsafe path in modpack index", "", true});
+                record.failures.push_back({.path = path, .reason = "unsafe path in modpack index", .is_final = true});
                 continue;
             }
             if (overrides.contains(path)) continue;
