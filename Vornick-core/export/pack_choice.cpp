@@ -125,6 +125,15 @@ void save_selections(const Launcher& launcher, const std::string& instance_id, c
     });
 }
 
+// Something else may lie under the name of what was published by now, and be private.
+void mark_published(KnownFiles& known, const Digests& published) {
+    for (auto& [name, file] : known) {
+        const auto found = published.find(name);
+        file.published = found != published.end();
+        if (file.published && may_have(file.signs, found->second)) file.in_doubt = false;
+    }
+}
+
 }  // namespace
 
 PackChoice::PackChoice(ExportSelection selection, const std::vector<OfferedFile>& files, const KnownFiles& known)
@@ -288,7 +297,7 @@ ExportConfig save_choice(const Launcher& launcher, const std::string& instance_i
 }
 
 ExportSelection take_over(const Launcher& launcher, const std::string& instance_id, ExportSelection theirs,
-                          const std::map<std::string, std::string>& published) {
+                          const Digests& published) {
     const Configs configs = export_configs(launcher.paths, instance_id);
     const auto own = std::ranges::find(configs, shared_setup(launcher.instances.get(instance_id)), &ExportConfig::id);
     const bool has_own = own != configs.end();
@@ -330,33 +339,27 @@ ExportSelection take_over(const Launcher& launcher, const std::string& instance_
     return out;
 }
 
-void remember_published(const Launcher& launcher, const std::string& instance_id, const PathSet& names) {
+void remember_published(const Launcher& launcher, const std::string& instance_id, const Digests& published) {
     const base::Turn turn = files_turn(launcher, instance_id);
-    change_record<KnownFiles>(launcher.paths.known_files(instance_id), [&](KnownFiles& known) {
-        for (auto& [name, file] : known) {
-            file.published = names.contains(name);
-            if (file.published) file.in_doubt = false;
-        }
-    });
+    change_record<KnownFiles>(launcher.paths.known_files(instance_id),
+                              [&](KnownFiles& known) { mark_published(known, published); });
 }
 
-void remember_synchronised(const Launcher& launcher, const std::string& instance_id, const PathSet& names) {
+void remember_synchronised(const Launcher& launcher, const std::string& instance_id, const Digests& published) {
     const auto before = load_record<KnownFiles>(launcher.paths.known_files(instance_id));
     offered_files(launcher, instance_id);
     const base::Turn turn = files_turn(launcher, instance_id);
     change_record<KnownFiles>(launcher.paths.known_files(instance_id), [&](KnownFiles& known) {
-        for (auto& [name, file] : known) {
-            file.published = names.contains(name);
-            if (file.published) file.in_doubt = false;
+        mark_published(known, published);
+        for (auto& [name, file] : known)
             if (!before.contains(name)) file.left_out = !file.published;
-        }
     });
 }
 
-ExportSelection public_part(ExportSelection selection, const PathSet& names) {
+ExportSelection public_part(ExportSelection selection, const Digests& published) {
     PathSet folders;
     selection.mods.clear();
-    for (const std::string& name : names) {
+    for (const auto& [name, digest] : published) {
         if (packwiz::content_at(name)) selection.mods.push_back(name);
         for (std::size_t slash = name.find('/'); slash != name.npos; slash = name.find('/', slash + 1))
             folders.insert(name.substr(0, slash));
@@ -365,10 +368,10 @@ ExportSelection public_part(ExportSelection selection, const PathSet& names) {
     selection.known_mods = selection.mods;
     std::erase_if(selection.files, [&](std::string path) {
         path.erase(path.find_last_not_of('/') + 1);
-        return !names.contains(path) && !folders.contains(path) &&
+        return !published.contains(path) && !folders.contains(path) &&
                std::ranges::find(usual_folders, path) == std::end(usual_folders);
     });
-    const auto is_private = [&](const auto& entry) { return !names.contains(entry.first); };
+    const auto is_private = [&](const auto& entry) { return !published.contains(entry.first); };
     std::erase_if(selection.optional, is_private);
     std::erase_if(selection.flavor_assignments, is_private);
     return selection;

@@ -74,19 +74,21 @@ std::string shared_setup(const Instance&);
 // What it is called while the pack has its instance's name.
 std::string shared_setup_name(const std::string& instance_name);
 
-// A choice that somebody else published takes the place of the instance's own. `published`: the files of the pack with
-// their digests, or without where a provider has them. What of the instance's files only comes into the pack by this is
-// asked about or stays private.
+// Of a pack's files by their names, SHA-256; empty for what a provider has.
+using Digests = std::map<std::string, std::string>;
+
+// A choice that somebody else published takes the place of the instance's own. What of the instance's files only comes
+// into the pack by this is asked about or stays private.
 ExportSelection take_over(const Launcher&, const std::string& instance_id, ExportSelection theirs,
-                          const std::map<std::string, std::string>& published);
+                          const Digests& published);
 
 // These are public now, and no others of the instance's.
-void remember_published(const Launcher&, const std::string& instance_id, const PathSet& names);
+void remember_published(const Launcher&, const std::string& instance_id, const Digests&);
 
 // The same after a synchronisation. What it set aside to make room stays private.
-void remember_synchronised(const Launcher&, const std::string& instance_id, const PathSet& names);
+void remember_synchronised(const Launcher&, const std::string& instance_id, const Digests&);
 
 // What a computer needs to go on with a pack of these files, and nothing about any other.
-ExportSelection public_part(ExportSelection, const PathSet& names);
+ExportSelection public_part(ExportSelection, const Digests&);
 
 }  // namespace Vornick_core

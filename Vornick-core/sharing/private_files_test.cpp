@@ -227,13 +227,18 @@ TEST_CASE_FIXTURE(Authors, "what is made private while its host may still publis
         return testing::Reply{.status = 0};
     });
     write("a", "scripts/token.zs", "private");
+    write("a", "scripts/notes.zs", "open to all");
     CHECK(Sharing::publish().unconfirmed);
     leave_out("a", "scripts/token.zs");
+    write("a", "scripts/notes.zs", "private");
+    offered_files(launcher, "a");
     hosts.answer(push);
     CHECK(confirm_publication(launcher, "a"));
     CHECK(is_public("private"));
 
     server.answer(address, [&](const testing::Request& request) { return hosts.answer(request); });
+    CHECK(Sharing::publish().personal == Names{"scripts/notes.zs"});
+    leave_out("a", "scripts/notes.zs");
     write("a", "scripts/copy.zs", "private");
     publish("a");
     CHECK_FALSE(is_public("private"));

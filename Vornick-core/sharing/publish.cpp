@@ -173,11 +173,14 @@ struct Publisher {
         if (!request.replace_newer && undoes_others_work(clone)) return {.needs_confirm = true, .newer = true};
         if (!request.replace_key && locks_friends_out(clone, published))
             return {.needs_confirm = true, .new_key = true};
-        PathSet names;
-        for (const packwiz::PackItem& item : content.items) names.emplace(packwiz::when_on(item.path));
+        Digests chosen;
+        for (const packwiz::PackItem& item : content.items) {
+            const auto* const embedded = std::get_if<packwiz::Embedded>(&item.source);
+            chosen.emplace(packwiz::when_on(item.path), embedded ? embedded->sha256 : "");
+        }
         ExportConfig versioned = config;
         versioned.version = next_version(clone, config);
-        versioned.selection = public_part(content.selection, names);
+        versioned.selection = public_part(content.selection, chosen);
         SharedPack pack =
             shared_pack(launcher, instance, content, config, versioned.version, published.share->params, stop);
         Files files = std::move(pack.files);
@@ -214,7 +217,7 @@ struct Publisher {
             share.published_params = published.share->params;
             share.incomplete = now.unconfirmed_share = now.behind_share = false;
         });
-        remember_published(launcher, instance.id, names);
+        remember_published(launcher, instance.id, chosen);
         return {.share = instance.share, .left_out = content.left_out};
     }
 

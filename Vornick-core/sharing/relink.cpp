@@ -41,9 +41,6 @@ SharedConfigFile read_share_config(const git::Clone& clone) {
     } catch (const json::Error& error) { throw SerializationError("share config", error.what()); }
 }
 
-// Of a pack's files by their names, SHA-256; empty for what a provider has.
-using Digests = std::map<std::string, std::string>;
-
 struct PublishedPack {
     ExportConfig config;  // the choice that it was made by
     Digests files;
@@ -201,9 +198,7 @@ bool confirm_publication(Launcher& launcher, const std::string& instance_id, con
     if (!pack) return false;
     share.params = instance.share->params;
     share.config_id = pack->config.id;
-    PathSet names;
-    for (const auto& [name, digest] : pack->files) names.insert(name);
-    remember_published(launcher, instance_id, names);
+    remember_published(launcher, instance_id, pack->files);
     launcher.instances.change(instance_id, [&](Instance& now) {
         if (now.share != instance.share) return;
         now.share = share;
@@ -258,9 +253,7 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
     if (follows_pack(launcher, instance)) install();
     else install_as_players(launcher, instance_id, install);
     replace_icon(launcher, instance, icon, stop);
-    PathSet names;
-    for (const auto& [name, digest] : pack.files) names.insert(name);
-    remember_synchronised(launcher, instance_id, names);
+    remember_synchronised(launcher, instance_id, pack.files);
     launcher.instances.change(instance_id, [&](Instance& now) {
         if (now.share != share) return;
         now.share = published;
