@@ -90,6 +90,7 @@ struct Publisher {
     const GitHost host = is_first ? request.host : instance.share->host;
     const GitHostApi& api = api_of(host);
     std::string token = {};
+    std::string sent = {};  // the signature of the pack that the host was given
 
     std::string free_name(const std::string& account) const {
         const std::string wanted = repository_name(instance.name);
@@ -204,6 +205,7 @@ struct Publisher {
             progress.stage = stage;
             report(progress);
         }
+        sent = pack.signature;
         push(clone, published.share->params);
 
         instance = launcher.instances.change(instance.id, [&](Instance& now) {
@@ -278,7 +280,11 @@ struct Publisher {
             } catch (const git::BranchMoved&) {
                 if (tries == 5) throw;
                 base::sleep(std::chrono::milliseconds(100 << tries), stop);  // the host may still take in the other one
-            } catch (const git::Unanswered&) { return look_for_it(content); }
+            } catch (const git::Unanswered&) {
+                const PublishResult found = look_for_it(content);
+                if (found.unconfirmed || share_of(instance).published_signature == sent) return found;
+                if (tries == 5) throw;  // an earlier one has come first, and the host has refused this one
+            }
         }
     }
 };

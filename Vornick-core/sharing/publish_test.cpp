@@ -235,6 +235,17 @@ TEST_CASE("what a host may still publish is asked about, and its player can go o
     all.hosts.answer(push);
     CHECK_FALSE(all.publish().needs_confirm);
     check_published("late", "1.0.3");
+
+    publish_unheard("overtakes the next one");
+    bool is_answered = false;
+    all.server.answer(address, [&](const testing::Request& request) {
+        if (std::exchange(is_answered, true)) return all.hosts.answer(request);
+        all.hosts.answer(push);
+        return testing::Reply{.status = 0};
+    });
+    all.write("a", "scripts/lamps.zs", "next");
+    CHECK_FALSE(all.publish().unconfirmed);
+    check_published("next", "1.0.5");
 }
 
 TEST_CASE("a publication that was killed before it was recorded is the player's own") {
