@@ -237,6 +237,11 @@ TEST_CASE("what a host may still publish is asked about, and its player can go o
     check_published("late", "1.0.3");
 
     publish_unheard("overtakes the next one");
+    all.server.disturb("/gitlab-web/*", {.hang = true});
+    const auto start = std::chrono::steady_clock::now();
+    CHECK_FALSE(confirm_publication(all.launcher, "a"));
+    CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(30));  // the next one waits for it
+    all.server.disturb("/gitlab-web/*", {});
     bool is_answered = false;
     all.server.answer(address, [&](const testing::Request& request) {
         if (std::exchange(is_answered, true)) return all.hosts.answer(request);

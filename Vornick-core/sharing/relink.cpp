@@ -16,6 +16,7 @@
 #include "Vornick-core/sharing/tokens.h"
 #include "base/image_type.h"
 #include "base/names.h"
+#include "base/threads.h"
 #include "base/trash.h"
 #include "packwiz/format/address.h"
 #include "packwiz/sync/content_folder.h"
@@ -188,13 +189,15 @@ bool confirm_publication(Launcher& launcher, const std::string& instance_id, con
     if (!instance.share || !instance.unconfirmed_share) return true;
     PackShare share = *instance.share;
     std::optional<PublishedPack> pack;
+    const base::TimeLimit limit(std::chrono::seconds(5), stop);  // the next publication waits for this look
     try {
-        with_share_clone(launcher, instance, git_token(launcher, share.host).value_or(""), stop,
+        with_share_clone(launcher, instance, git_token(launcher, share.host).value_or(""), limit.token(),
                          [&](git::Clone& clone) {
                              if (clone.is_own() && version_in(clone) != share.published_version.value_or(""))
                                  pack = take_published_state(clone, share);
                          });
-    } catch (const CoreError&) {}
+    } catch (const CoreError&) {
+    } catch (const base::Cancelled&) { base::throw_if_cancelled(stop); }
     if (!pack) return false;
     share.params = instance.share->params;
     share.config_id = pack->config.id;
