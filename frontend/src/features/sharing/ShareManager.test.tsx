@@ -134,11 +134,13 @@ test('a refused token leads back to where a new one is entered', async () => {
 test('a publication that was cancelled is not told as a success', async () => {
   let finish = (_: PublishResult) => {}
   const { calls, answers } = await open(share())
+  answers.share_pending_changes = () => true // a file has changed since the dialog opened
   answers.publish_pack = () => new Promise<PublishResult>(done => (finish = done))
   await press('Publish update')
   await press('Cancel')
   await act(async () => finish({ ...nothing, cancelled: true }))
   expect(toasts()).toContain('Publishing cancelled')
+  expect(document.body.textContent).toContain("You've changed this modpack")
   expect(calls('cancel_op')).toEqual([{ instanceId: expect.stringMatching(/^publish:shared-/) }])
 })
 

@@ -73,6 +73,7 @@ export function useSharing(instance: Instance, provider: GitHost, onTokenRefused
     }
     // A publish that failed half-way has its repository, and its setup.
     await Promise.all([refreshInstances().catch(() => {}), reloadExportConfigs(instanceId)])
+    checkPendingChanges(instanceId)
     setPublishing(false)
   }
   return {
