@@ -216,12 +216,12 @@ Offer offered_files(const Launcher& launcher, const std::string& instance_id, co
         if (saved.empty()) return out;
         Configs configs = saved;
         for (ExportConfig& config : configs) config.selection = out.choice(config.selection).selection();
-        if (is_first) {  // older launchers left it to the choices
-            const std::string shared = shared_setup(launcher.instances.get(instance_id));
-            before = out.known;
-            for (const ExportConfig& config : Configs(configs)) keep_private(out, configs, config, config.id == shared);
-            write_known(launcher, instance_id, before, out.known);
-        }
+        const std::string shared = shared_setup(launcher.instances.get(instance_id));
+        before = out.known;
+        // What has come into a folder that the shared pack is without. Older launchers left it all to the choices.
+        for (const ExportConfig& config : Configs(configs))
+            if (is_first || config.id == shared) keep_private(out, configs, config, config.id == shared);
+        if (out.known != before) write_known(launcher, instance_id, before, out.known);
         save_selections(launcher, instance_id, saved, configs);
         return out;
     });

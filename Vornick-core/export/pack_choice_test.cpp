@@ -119,6 +119,13 @@ TEST_CASE_FIXTURE(Choices, "a private file stays so under a name that was chosen
     CHECK(pack(chosen) == "scripts/open.zs");
     rename("scripts/private.zs", "scripts/gone.zs");
     CHECK(pack(chosen) == "scripts/open.zs");
+
+    write("a", "kubejs/open.js", "open to all, too");
+    const auto shared = change_saved_setup(launcher, "a", "share", {.unticked = {"scripts/open.zs", "scripts"}});
+    write("a", "scripts/new.zs", "in a folder that was left out");
+    CHECK(pack(shared.setup.selection) == "kubejs/open.js");
+    rename("scripts/new.zs", "kubejs/open.js");
+    CHECK(pack(shared.setup.selection) == "kubejs/open.js?");
 }
 
 TEST_CASE_FIXTURE(Choices, "what belongs to private files is asked about") {

@@ -89,6 +89,7 @@ public:
         PublishResult result = publish_pack(launcher_, request, [](const PublishProgress&) {});
         if (result.needs_confirm) {
             request.agreed_on = result.embedded;
+            request.agreed_on.insert(request.agreed_on.end(), result.personal.begin(), result.personal.end());
             result = publish_pack(launcher_, request, [](const PublishProgress&) {});
         }
         return result.share.value().pack_url;
