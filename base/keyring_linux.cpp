@@ -109,7 +109,8 @@ std::string read_with_owner() {
 bool has_session_bus() {
     if (const char* address = std::getenv("DBUS_SESSION_BUS_ADDRESS")) return *address;
     const char* folder = std::getenv("XDG_RUNTIME_DIR");
-    return folder && std::filesystem::exists(std::filesystem::path(folder) / "bus");
+    std::error_code not_ours;  // it may still be that of the user who was logged in before
+    return folder && std::filesystem::exists(std::filesystem::path(folder) / "bus", not_ours);
 }
 
 // Has a lock of its own, so that nobody who must not wait stands behind a question.

@@ -98,10 +98,16 @@ test('a start opens its own window when the running launcher ends in the middle 
 
 test('without a session bus there is a window all the same, and closing it ends the launcher', async (t) => {
   const settings = JSON.stringify({ close_to_tray: true })
-  const app = await startLauncher(t, { bus: false, files: { 'VornickLauncher/settings.json': settings } })
-  await app.waitFor('main')
-  assert.equal((await app.call('get_settings')).close_to_tray, true)
-  await app.quit()
+  const desktop = await startDesktop(t, { bus: false, files: { 'VornickLauncher/settings.json': settings } })
+  const loop = path.join(desktop.env.XDG_RUNTIME_DIR, 'bus')
+  fs.symlinkSync(loop, loop) // fails whoever looks there, as another user's folder does
+  for (const address of [desktop.env.DBUS_SESSION_BUS_ADDRESS, undefined]) {
+    desktop.env.DBUS_SESSION_BUS_ADDRESS = address
+    const app = await startLauncher(t, { desktop })
+    await app.waitFor('main')
+    assert.equal((await app.call('get_settings')).close_to_tray, true)
+    await app.quit()
+  }
 })
 
 test('a restart shows a new window, also of a newer launcher, and asks nothing of it', async (t) => {
