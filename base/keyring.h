@@ -8,11 +8,13 @@ namespace base {
 
 enum class KeyringSearch {
     quiet,
-    with_owner,  // who has a minute to unlock it, once
+    with_owner,  // who is waited for, and has a minute to unlock it, once
     or_make,     // a keyring that holds no key gets one
 };
 // Asks the keyring, which may take seconds. None while there is no keyring, or it is locked.
 std::optional<std::string> keyring_key(KeyringSearch);
+
+void ask_keyring_owner_again();  // to unlock it, with the next such search
 
 std::optional<std::string> known_keyring_key();  // from an earlier question; waits for nobody
 

@@ -3,6 +3,7 @@
 #include "base/digest.h"
 #include "base/threads.h"
 
+#include <atomic>
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
@@ -22,7 +23,7 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr auto for_an_answer = 1s;
-constexpr auto for_its_start = 15s;  // with the first question
+constexpr auto for_its_start = 15s;  // with the first question, and where somebody waits for the key
 constexpr auto for_the_owner = 60s;  // who may have to type a password
 
 const SecretSchema* schema() {
@@ -87,9 +88,9 @@ std::string decode(const char* text) {
 }
 
 // None while it is locked, or slow.
-std::optional<std::string> read_now(SecretRetrievable* item) try {
+std::optional<std::string> read_now(SecretRetrievable* item, std::chrono::seconds limit) try {
     const std::unique_ptr<SecretValue, void (*)(gpointer)> value(
-        limited(for_an_answer,
+        limited(limit,
                 [&](GCancellable* cancellable, GError** error) {
                     return secret_retrievable_retrieve_secret_sync(item, cancellable, error);
                 }),
@@ -97,12 +98,13 @@ std::optional<std::string> read_now(SecretRetrievable* item) try {
     return value ? std::optional(decode(secret_value_get_text(value.get()))) : std::nullopt;
 } catch (const std::runtime_error&) { return std::nullopt; }
 
-std::string read_with_owner() {
+// None when they refuse to unlock it.
+std::optional<std::string> read_with_owner() {
     char* text = limited(for_the_owner, [](GCancellable* cancellable, GError** error) {
         return secret_password_lookup_sync(schema(), cancellable, error, "purpose", "secrets", nullptr);
     });
     const std::unique_ptr<char, void (*)(char*)> owner(text, secret_password_free);
-    return decode(text);
+    return text ? std::optional(decode(text)) : std::nullopt;
 }
 
 // Asking without one would start a bus of our own.
@@ -130,28 +132,33 @@ private:
     std::optional<std::string> key_;
 } known;
 
+std::atomic<bool> owner_was_asked = false;
+
 }  // namespace
 
 std::optional<std::string> known_keyring_key() { return known.key(); }
+
+void ask_keyring_owner_again() { owner_was_asked = false; }
 
 std::optional<std::string> keyring_key(KeyringSearch search) {
     static std::mutex mutex;
     static auto next_question = has_session_bus() ? Clock::time_point::min() : Clock::time_point::max();
     static auto patience = for_its_start;
-    static bool owner_was_asked = false;
     const std::lock_guard lock(mutex);
     if (auto key = known.key()) return key;
     if (Clock::now() < next_question) return std::nullopt;
     try {
-        auto item = find_item(std::exchange(patience, for_an_answer));
+        auto limit = std::exchange(patience, for_an_answer);
+        if (search == KeyringSearch::with_owner) limit = for_its_start;
+        auto item = find_item(limit);
         if (!item && search == KeyringSearch::or_make && can_store_now()) {
             store_new_key();
             item = find_item(for_an_answer);
         }
         if (!item) return std::nullopt;
-        if (auto key = read_now(item.get())) return known.keep(*std::move(key));
-        if (search != KeyringSearch::with_owner || std::exchange(owner_was_asked, true)) return std::nullopt;
-        return known.keep(read_with_owner());
+        auto key = read_now(item.get(), limit);
+        if (!key && search == KeyringSearch::with_owner && !owner_was_asked.exchange(true)) key = read_with_owner();
+        return key ? known.keep(*std::move(key)) : std::nullopt;
     } catch (const std::runtime_error&) {  // it does not answer
         next_question = Clock::now() + 10s;
         return std::nullopt;

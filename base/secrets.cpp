@@ -58,6 +58,8 @@ void open_keyring() { keyring_key(KeyringSearch::quiet); }
 
 void prepare_keyring() { keyring_key(KeyringSearch::or_make); }
 
+void ask_owner_again() { ask_keyring_owner_again(); }
+
 std::string protect(std::string_view secret) {
     auto key = known_keyring_key();
     if (!key) key = key_from_new_file();

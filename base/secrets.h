@@ -16,6 +16,8 @@ void prepare_keyring();
 
 // Whether the keyring is asked for a key that is not known yet, and its owner to unlock it: that may take a minute.
 enum class Keyring { ask_owner, at_hand };
+// The owner is asked once. This lets them change their mind, where what they begin needs their secrets.
+void ask_owner_again();
 
 std::string protect(std::string_view secret);  // waits for nobody
 bool is_protected(std::string_view stored);

@@ -1,6 +1,7 @@
 #include "Vornick-core/accounts/player.h"
 
 #include "Vornick-core/error.h"
+#include "base/secrets.h"
 #include "base/text.h"
 #include "base/uuid.h"
 
@@ -27,6 +28,7 @@ tillvane::moj::Player find_player(Accounts& accounts, const Instance& instance, 
     }
     const auto uuid = base::parse_uuid(account.uuid);
     if (!uuid) throw AuthError("invalid account uuid: " + account.uuid);
+    base::ask_owner_again();
     const tillvane::msa::Account session = accounts.refreshed_session(*uuid, stop);
     return {session.uuid, session.username, session.access_token, "msa", session.xuid};
 }

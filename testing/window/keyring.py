@@ -1,6 +1,6 @@
 # A desktop's keyring, as far as the launcher knows it. The file that the argument names says how it is: "open";
-# "locked", which it then stays until it reads "open"; "slow" or "silent" to answer. Keeps its secrets in another file
-# beside it. Prints "asked" when its owner is to unlock it.
+# "locked", which it then stays until it reads "open"; "refused", when its owner will not unlock it; "slow" or "silent" to
+# answer. Keeps its secrets in another file beside it. Prints "asked" when its owner is to unlock it.
 import json
 import sys
 
@@ -51,13 +51,17 @@ def state():
     return read(sys.argv[1], "open").strip()
 
 
+def is_locked():
+    return state() in ("locked", "refused")
+
+
 secrets = json.loads(read(sys.argv[1] + ".secrets", "{}"))  # by object path: [attributes, bytes]
 
 
 def wait_for_owner():
     if state() == "locked":
         return True
-    result = GLib.Variant("(bv)", (False, GLib.Variant("ao", list(secrets))))
+    result = GLib.Variant("(bv)", (is_locked(), GLib.Variant("ao", [] if is_locked() else list(secrets))))
     bus.emit_signal(None, ROOT + "/prompt", SERVICE + "Prompt", "Completed", result)
     return False
 
@@ -70,17 +74,17 @@ def answer(path, method, values):
         return ("(vo)", (GLib.Variant("s", ""), ROOT + "/session")) if values[0] == "plain" else None
     if method == "SearchItems":
         found = [item for item, (attributes, _) in secrets.items() if values[0].items() <= attributes.items()]
-        return "(aoao)", ([], found) if state() == "locked" else (found, [])
+        return "(aoao)", ([], found) if is_locked() else (found, [])
     if method == "Unlock":
-        return "(aoo)", ([], ROOT + "/prompt") if state() == "locked" else (values[0], "/")
+        return "(aoo)", ([], ROOT + "/prompt") if is_locked() else (values[0], "/")
     if method == "Prompt":
         print("asked", flush=True)
         GLib.timeout_add(50, wait_for_owner)
         return "()", ()
     if method == "GetSecrets":
-        return "(a{o(oayays)})", ({} if state() == "locked" else {item: secret(item, values[1]) for item in values[0]},)
+        return "(a{o(oayays)})", ({} if is_locked() else {item: secret(item, values[1]) for item in values[0]},)
     if method == "GetSecret":
-        return None if state() == "locked" else ("((oayays))", (secret(path, values[0]),))
+        return None if is_locked() else ("((oayays))", (secret(path, values[0]),))
     if method == "ReadAlias":
         return "(o)", (LOGIN,)
     if method == "CreateItem":
@@ -112,7 +116,7 @@ def property_of(connection, sender, path, interface, name):
         "Items": GLib.Variant("ao", list(secrets)),
         "Attributes": GLib.Variant("a{ss}", secrets.get(path, [{}])[0]),
         "Label": GLib.Variant("s", "Login"),
-        "Locked": GLib.Variant("b", state() == "locked"),
+        "Locked": GLib.Variant("b", is_locked()),
         "Created": GLib.Variant("t", 0),
         "Modified": GLib.Variant("t", 0),
     }[name]

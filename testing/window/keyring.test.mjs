@@ -7,7 +7,8 @@ import { test } from 'node:test'
 import { fileURLToPath } from 'node:url'
 import { startDesktop, startLauncher, startServices, until } from './launcher.mjs'
 
-test('nobody waits for the keyring, which is used as soon as it answers or is unlocked', async (t) => {
+/** A desktop with a keyring, and a function that says how that is from now on. */
+async function startKeyring(t) {
   const desktop = await startDesktop(t, { services: await startServices(t) })
   const state = path.join(desktop.home, 'keyring')
   const is = (word) => fs.writeFileSync(state, word)
@@ -15,7 +16,11 @@ test('nobody waits for the keyring, which is used as soon as it answers or is un
   const script = fileURLToPath(new URL('keyring.py', import.meta.url))
   const keyring = desktop.spawn('/usr/bin/python3', [script, state], { stdio: ['ignore', 'pipe', 'inherit'] })
   await once(keyring.stdout, 'data')
+  return { desktop, state, is, keyring }
+}
 
+test('nobody waits for the keyring, which is used as soon as it answers or is unlocked', async (t) => {
+  const { desktop, state, is, keyring } = await startKeyring(t)
   const first = await startLauncher(t, { desktop })
   assert.ok(!fs.existsSync(`${state}.secrets`), 'who has no secrets leaves nothing there')
   await first.call('start_microsoft_login')
@@ -39,6 +44,33 @@ test('nobody waits for the keyring, which is used as soon as it answers or is un
     }
     is('open')
     await until('the key', async () => (await key()) === 'mine')
+    await app.quit()
+  }
+})
+
+test('who plays gets their session out of a slow keyring, and out of one that they did not unlock before', async (t) => {
+  const { desktop, is, keyring } = await startKeyring(t)
+  const first = await startLauncher(t, { desktop })
+  await first.call('start_microsoft_login')
+  const account = await until('the account', async () => (await first.call('get_accounts')).selected)
+  const { id } = await first.call('create_custom_instance', { name: 'My game', minecraftVersion: '1.20.1', loader: 'vanilla', loaderVersion: '' })
+  await first.quit()
+
+  const play = (instanceId) =>
+    new Promise((ended) => {
+      window.native.on('launch://exited', ended)
+      window.native.call('launch', { instanceId })
+    })
+  for (const word of ['slow', 'refused']) {
+    is(word)
+    const app = await startLauncher(t, { desktop })
+    if (word === 'refused') {
+      assert.equal(await app.call('account_status', { id: account }), 'needs_relogin') // as the page has asked, too
+      keyring.stdout.once('data', () => is('open'))
+      is('locked')
+    }
+    const { error, code } = await app.inPage(play, id)
+    assert.deepEqual({ error, code }, { error: null, code: 0 })
     await app.quit()
   }
 })
