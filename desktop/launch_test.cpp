@@ -303,6 +303,10 @@ TEST_CASE_FIXTURE(Games, "neither other users nor what players post see the sess
     testing::serve_sign_in(server);
     const std::string player = "853c80ef-3c37-49fd-aa49-938b674adae6";
     state.launcher.accounts.add_microsoft({"stand-in", "refresh-0", "", player, "PlayerOne", ""});
+    const std::filesystem::path other_java = folder.path() / "lib/server";
+    base::create_folders(other_java);
+    base::replace_file(other_java / "libjvm.so", "");
+    ::setenv("LD_LIBRARY_PATH", other_java.c_str(), 1);
     const struct {
         std::vector<std::string> arguments;
         const char* report;
@@ -331,6 +335,7 @@ TEST_CASE_FIXTURE(Games, "neither other users nor what players post see the sess
         CHECK(report.find(token) == std::string::npos);
         CHECK(report.find("--accessToken " + std::string(token.size(), '*') + " --") != std::string::npos);
     }
+    ::unsetenv("LD_LIBRARY_PATH");
 }
 
 TEST_CASE_FIXTURE(Games, "a stopped game leaves alone what was opened from it") {

@@ -9,6 +9,7 @@
 #include "base/cancelled.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include <unistd.h>
 
@@ -42,9 +43,9 @@ std::vector<std::string> arguments_to_join(const std::optional<QuickPlay>& quick
 
 // Since version 9 Java reads arguments from a file, too. A script in its place gets them itself: nobody knows what it
 // does with them.
-bool reads_argument_files(const fs::path& java) {
+bool reads_argument_files(const fs::path& java_libraries) {
     std::error_code error;
-    return fs::is_regular_file(fs::canonical(java, error).parent_path().parent_path() / "lib" / "modules", error);
+    return fs::is_regular_file(java_libraries / "modules", error);
 }
 
 std::string argument_file(const std::vector<std::string>& arguments) {
@@ -79,10 +80,15 @@ base::Command command_line(const Instance& instance, const LauncherSettings& set
     std::vector<std::string> rest = {game.main_class};
     append(rest, game.game_arguments);
     append(rest, joining);
-    if (reads_argument_files(game.java)) {  // the session's token is among them, and other users can read command lines
+    std::error_code unknown;
+    const fs::path libraries = fs::canonical(game.java, unknown).parent_path().parent_path() / "lib";
+    if (reads_argument_files(libraries)) {  // the session's token is among them, and other users can read command lines
         std::erase(command.arguments, "--disable-@files");  // of the player's own; this one is read all the same
         command.private_file = argument_file(rest);
         command.arguments.push_back("@/proc/self/fd/0");
+        // Where these name another Java first, it starts itself anew, with all that it has read on its command line.
+        if (const char* others = std::getenv("LD_LIBRARY_PATH"); others && *others)
+            command.environment["LD_LIBRARY_PATH"] = (libraries / "server").string() + ':' + others;
     } else append(command.arguments, rest);
     return command;
 }
