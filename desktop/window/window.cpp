@@ -120,13 +120,14 @@ void Window::watch_view(AppState& state) {
 }
 
 void Window::let_page_save() {
-    constexpr unsigned patience = 2000;  // milliseconds: a page that hangs does not keep the launcher open
     const Ending ending = ending_.value_or(Ending());
     Closing closing{.id = ++closings_, .restarts = ending.restarts};
     if (ending.asks) closing.work = operations_.unfinished();
     if (closing.work.empty()) hide();
     closing_ = closing.id;
     events_.emit(event::window_closing, closing);
+    // A page that hangs does not keep the launcher open. One that is only busy still asks before work breaks off.
+    const unsigned patience = closing.work.empty() ? 2000 : 20'000;
     on_main_thread_after(patience, [this, closing = *closing_] { page_saved(closing, true); });
 }
 

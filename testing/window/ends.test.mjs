@@ -97,7 +97,11 @@ test('who closes the launcher during a backup is asked first', async (t) => {
   await app.use('Keep open')
   await app.waitUntilGone('[role=dialog]')
   assert.ok(await app.isShown())
-  await app.click('header [aria-label=Close]')
+  await app.inPage(() => {
+    void window.native.call('window_close', {})
+    for (const end = Date.now() + 3000; Date.now() < end; ); // a busy page asks late
+  })
+  await app.waitFor('[role=dialog]')
   await app.use('Close anyway').catch(() => {}) // it may be gone before the click has ended
   await until('its end', () => !fs.existsSync(`/proc/${launcher}/exe`))
 })
