@@ -172,16 +172,19 @@ bool Window::is_maximized() const { return gtk_window_is_maximized(window_); }
 void Window::close() { gtk_window_close(window_); }
 
 void Window::close_after_work() {
-    if (hides() || operations_.unfinished().empty()) return close();
-    minimize();
+    constexpr int most_to_fail = 30;  // seconds in which a game ends that does not get to its window
+    if (hides()) return close();
+    operations_.unfinished().empty() ? hide() : minimize();
     is_wanted_ = false;
-    wait_for_work();
+    wait_for_work(most_to_fail);
 }
 
-void Window::wait_for_work() {
-    on_main_thread_after(1000, [this] {
-        if (!window_ || is_wanted_ || gtk_window_is_active(window_)) return;  // not every desktop minimises windows
-        operations_.unfinished().empty() ? close() : wait_for_work();
+void Window::wait_for_work(int least_seconds) {
+    on_main_thread_after(1000, [=, this] {
+        if (!window_ || is_wanted_) return;
+        if (gtk_widget_get_visible(GTK_WIDGET(window_)) && gtk_window_is_active(window_))
+            return;  // not every desktop minimises windows
+        least_seconds <= 0 && operations_.unfinished().empty() ? close() : wait_for_work(least_seconds - 1);
     });
 }
 

@@ -33,9 +33,11 @@ public:
     void minimize();
     void toggle_maximized();
     bool is_maximized() const;
-    void close();             // as the user's own closing: the page may save before, and ask
-    void close_after_work();  // minimised until then, unless the user comes back to it
-    void quit(Ending = {});   // as close(), never into the tray
+    void close();  // as the user's own closing: the page may save before, and ask
+    // For a game that has just started. Out of sight until that would have failed and all work has ended, unless the
+    // user comes back to it.
+    void close_after_work();
+    void quit(Ending = {});  // as close(), never into the tray
     bool restarts() const { return ending_ && ending_->restarts; }
     void page_saved(std::uint32_t closing, bool saved);  // the page's answer to that event; false keeps the window
     void begin_move();                                   // follows the pointer while its button is held
@@ -51,7 +53,7 @@ private:
 
     bool hides() const { return !ending_ && hides_on_close_ && hides_on_close_(); }
     void let_page_save();
-    void wait_for_work();
+    void wait_for_work(int least_seconds);
 
     Events& events_;
     Operations& operations_;

@@ -106,7 +106,7 @@ test('who closes the launcher during a backup is asked first', async (t) => {
   await until('its end', () => !fs.existsSync(`/proc/${launcher}/exe`))
 })
 
-test('a launcher that quits when a game starts first ends its work, unless it is wanted again', async (t) => {
+test('a launcher that quits when a game starts tells of one that fails, and first ends its work, unless it is wanted again', async (t) => {
   const files = { 'VornickLauncher/settings.json': JSON.stringify({ launch_behavior: 'quit' }) }
   const { app, id, backUp, launcher } = await startWithWorld(t, { files, env: { JAVA_TOOL_OPTIONS: '-Dgame.stays=true' } })
   const playMeanwhile = async () => {
@@ -115,6 +115,12 @@ test('a launcher that quits when a game starts first ends its work, unless it is
     await until('the window to go', async () => !(await app.isShown()))
   }
   const endBackup = () => app.call('cancel_op', { instanceId: `world:${id}:World` })
+  await app.call('update_instance', { id, changes: { extra_jvm_args: ['-XX:+Nonsense'] } })
+  await app.call('launch', { instanceId: id })
+  await app.waitFor('[role=dialog]', 'Crashed')
+  await until('the window', app.isShown)
+  await app.call('update_instance', { id, changes: { extra_jvm_args: [] } })
+
   await playMeanwhile()
   await app.call('window_restore')
   await endBackup()

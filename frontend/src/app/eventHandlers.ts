@@ -55,8 +55,9 @@ function gameExited({ instance_id: id, code, error, error_code, needs_relogin, c
   refreshInstances().catch(ignore)
 
   const settings = getSettings()
-  if (settings?.launch_behavior === 'hide') call('window_restore').catch(ignore)
   const crashed = !wanted && (error !== null || (code ?? 0) !== 0)
+  const isAway = settings?.launch_behavior === 'hide' || (crashed && settings?.launch_behavior === 'quit')
+  if (isAway) call('window_restore').catch(ignore)
   const showsLog = started && (crashed ? settings?.console_on_crash : settings?.console_on_quit)
   const exitCode = crashed && !error ? code! : undefined
   if (showsLog) openLog(id, false, exitCode) // which says how the game ended
