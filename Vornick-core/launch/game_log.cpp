@@ -40,11 +40,14 @@ LogTail tail_log(const fs::path& log, std::uint64_t offset, std::uint64_t at_mos
     LogTail tail{.offset = offset};
     if (offset > static_cast<std::uint64_t>(size)) tail = {.reset = true};
 
-    tail.content.resize(std::min(static_cast<std::uint64_t>(size) - tail.offset, at_most));
+    const std::uint64_t unread = static_cast<std::uint64_t>(size) - tail.offset;
+    tail.content.resize(std::min(unread, at_most));
     file.seekg(static_cast<std::streamoff>(tail.offset));
     file.read(tail.content.data(), static_cast<std::streamsize>(tail.content.size()));
     tail.content.resize(static_cast<std::size_t>(file.gcount()));  // less when the log was emptied meanwhile
     tail.content.resize(base::whole_characters(tail.content).size());
+    const std::size_t line_end = tail.content.rfind('\n');
+    if (unread > at_most && line_end != std::string::npos) tail.content.resize(line_end + 1);
     tail.offset += tail.content.size();
     return tail;
 }

@@ -21,6 +21,7 @@ TEST_CASE("a log is followed while it grows, and from its start when it is a new
     CHECK(tail(11) == R"({"content":"","offset":11,"reset":false})");
 
     CHECK(tail_log(log, 4, 3).content == "tw");  // not half of the letter that follows
+    CHECK(tail_log(log, 0, 6).content == "one\n");
 
     base::replace_file(log, "new\n");
     CHECK(tail(11) == R"({"content":"new\n","offset":4,"reset":true})");
