@@ -334,6 +334,7 @@ TEST_CASE_FIXTURE(Games, "neither other users nor what players post see the sess
                             std::string(c.report).replace(std::string(c.report).find("%p"), 2, game));
         CHECK(report.find(token) == std::string::npos);
         CHECK(report.find("--accessToken " + std::string(token.size(), '*') + " --") != std::string::npos);
+        CHECK(std::ranges::count(printed(id), "argument: " + std::string(token.size(), '*')) == 1);
     }
     ::unsetenv("LD_LIBRARY_PATH");
 }

@@ -1,18 +1,19 @@
 #include "Vornick-core/launch/crash_reports.h"
 
+#include "Vornick-core/launch/game_log.h"
 #include "Vornick-core/launch/log_upload.h"
 
 #include <fstream>
-#include <iterator>
 #include <string>
 #include <string_view>
 
 namespace Vornick_core {
 namespace {
 
-// Java puts the number of its process in place of %p, and falls back on the last folder.
+// With anything in place of %p: Java puts the number of its process there. It falls back on the last folder.
 std::vector<fs::path> report_names(const fs::path& game_folder, const std::vector<std::string>& jvm_arguments) {
-    std::vector<fs::path> out = {game_folder / "hs_err_pid%p.log", "/tmp/hs_err_pid%p.log"};
+    std::vector<fs::path> out = {game_folder / "logs" / "%p.log", game_folder / "hs_err_pid%p.log",
+                                 "/tmp/hs_err_pid%p.log"};
     constexpr std::string_view chosen = "-XX:ErrorFile=";
     for (const std::string& argument : jvm_arguments)
         if (argument.starts_with(chosen)) out.push_back(game_folder / argument.substr(chosen.size()));
@@ -27,13 +28,20 @@ bool fits(std::string_view name, std::string_view pattern) {
 
 // In place: a full disk, which may be why the game has crashed, has no room for a new file.
 void hide_tokens(const fs::path& report, const std::string& data_folder) {
+    constexpr std::uint64_t most = 4 << 20;  // a token stands near the beginning
+    const std::string text = tail_log(report, 0, most).content;
+    const bool is_ours = report.native().starts_with(data_folder) || text.find(data_folder) != text.npos;
+    const auto tokens = find_tokens(text);
+    if (!is_ours || tokens.empty()) return;
+    std::error_code ignored;
+    const auto written = fs::last_write_time(report, ignored);  // by which the game's latest log is told
     std::fstream file(report, std::ios::in | std::ios::out | std::ios::binary);
-    const std::string text(std::istreambuf_iterator<char>(file), {});
-    if (text.find(data_folder) == text.npos) return;  // it is about another program
-    for (const std::string_view token : find_tokens(text)) {
+    for (const std::string_view token : tokens) {
         file.seekp(token.data() - text.data());
         file << std::string(token.size(), '*');
     }
+    file.close();
+    fs::last_write_time(report, written, ignored);
 }
 
 }  // namespace

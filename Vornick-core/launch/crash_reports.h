@@ -1,4 +1,5 @@
-// What Java writes when it crashes itself, "hs_err_pid*.log". Players post these files when they ask for help.
+// What players post when they ask for help: a game's logs, in which old versions name the session's token, and what
+// Java writes when it crashes itself, "hs_err_pid*.log", with the game's arguments.
 #pragma once
 
 #include "Vornick-core/instance.h"
@@ -6,7 +7,7 @@
 
 namespace Vornick_core {
 
-// Takes the session's token out of the reports that the instance's games have left: they name a game's arguments.
+// Takes the token out of what the instance's games have left.
 void hide_tokens_in_reports(const Paths&, const Instance&);
 
 }  // namespace Vornick_core
