@@ -23,9 +23,9 @@ struct WantedContent {
 
 // A newer version of something that the player added.
 struct ContentUpdate {
-    std::string key;      // "modrinth:" or "curseforge:", and the project's id
-    std::string version;  // as people read it
-    std::optional<BlockedMod> blocked;
+    std::string key;                  // "modrinth:" or "curseforge:", and the project's id
+    std::string version;              // as people read it
+    std::vector<BlockedMod> blocked;  // files that the player has to download for it
 
     static json::Fields json_fields();
 };
@@ -69,8 +69,8 @@ std::vector<BlockedMod> blocked_content(const Launcher&, const std::string& inst
 // What update_content() would change.
 ContentUpdates content_updates(const Launcher&, const std::string& instance_id, const std::stop_token&);
 
-// Brings what the player added to its newest fitting version, only what `keys` ("modrinth:" and a project's id) names
-// where there are any.
+// Brings what the player added to its newest fitting version, with what that requires; only what `keys` ("modrinth:"
+// and a project's id) names where there are any.
 UpdateResult update_content(const Launcher&, const std::string& instance_id,
                             const std::optional<std::set<std::string>>& keys, const ManualFiles&,
                             const std::stop_token&);

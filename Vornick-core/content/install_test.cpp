@@ -135,12 +135,11 @@ TEST_CASE_FIXTURE(Installs, "what may not be fetched is downloaded by the player
     const auto updates = content_updates(launcher, "a", {}).updates;
     REQUIRE(updates.size() == 1);
     CHECK(updates[0].key == "curseforge:" + by_hand.id);
-    REQUIRE(updates[0].blocked);
+    REQUIRE(updates[0].blocked.size() == 1);
     CHECK(update().at(0).starts_with("ByHand: modpack error: hand-2.jar can only be downloaded by hand, from "));
     write("somewhere/download", newer);
-    CHECK(
-        update_content(launcher, "a", {}, {{updates[0].blocked->filename, game / "somewhere/download"}}, {}).updated ==
-        Rows{"ByHand"});
+    CHECK(update_content(launcher, "a", {}, {{updates[0].blocked[0].filename, game / "somewhere/download"}}, {})
+              .updated == Rows{"ByHand"});
     CHECK(files().at("mods/hand-2.jar") == newer);
 
     server.serve("/curseforge/mods", {.status = 403});
@@ -330,10 +329,27 @@ TEST_CASE_FIXTURE(Installs, "updates take what is newer and change nothing else"
     CHECK(failed.at(0).ends_with(": modpack error: network error: versions -> 403 Forbidden"));
 }
 
+TEST_CASE_FIXTURE(Installs, "an update comes with what the newer version requires, or not at all") {
+    publish("Gone", {{.name = "gone.jar", .game_versions = {"1.7.10"}}});
+    for (const char* name : {"Lamps", "Lights", "Doors"}) {
+        publish(name);
+        install(name);
+    }
+    publish("Library");
+    for (const char* name : {"Lamps", "Lights"})
+        publish(name, {{.name = std::string(name) + "-2.jar", .dependencies = {"Library"}}});
+    publish("Doors", {{.name = "Doors-2.jar", .dependencies = {"Gone"}}});
+    CHECK(update() == Rows{"Lamps", "Lights",
+                           "Doors: modpack error: nothing was installed, because Gone is required and failed: "
+                           "No mod version for Minecraft 1.20.1 / fabric"});
+    CHECK(list() == Rows{"+mods/Doors-1.jar", "+mods/Lamps-2.jar", "+mods/Library-1.jar", "+mods/Lights-2.jar"});
+}
+
 TEST_CASE_FIXTURE(Installs, "what is removed during its update does not come back") {
     publish("Lamps");
     install("Lamps");
-    const auto newer = publish("Lamps", {{.name = "lamps-2.jar"}});
+    publish("Library");
+    const auto newer = publish("Lamps", {{.name = "lamps-2.jar", .dependencies = {"Library"}}});
     server.answer(newer.files[0].url.substr(server.url().size()), [&](const testing::Request&) {
         remove_content(launcher, "a", "mods/Lamps-1.jar");
         return testing::Reply{.body = "lamps-2.jar"};

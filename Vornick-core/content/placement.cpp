@@ -244,7 +244,7 @@ std::vector<UserItem> place(const Launcher& launcher, const std::string& instanc
         for (const NewContent& one : all) {
             const std::set<std::string> same_mods = placing.same_mods(one);
             if (one.as == NewContent::As::dependency && (placing.is_provided(one.item) || !same_mods.empty())) continue;
-            if (one.as == NewContent::As::update && !placing.records().has_own(project_of(one.item))) continue;
+            if (one.as == NewContent::As::update && !placing.records().has_own(project_of(one.item))) break;
             check_lock(launcher, instance_id, placing.records(), project_of(one.item), one.item.path);
             if (one.as == NewContent::As::wanted)
                 for (const std::string& path : same_mods)

@@ -13,7 +13,7 @@ struct NewContent {
     enum class As {
         wanted,      // replaces what there is of its project, the pack's version too
         dependency,  // only if nothing provides it meanwhile
-        update,      // only if the player still has it; stays off when the old version was
+        update,      // only if the player still has it, else nothing comes; stays off when the old version was
     };
     UserItem item;
     base::PendingFile file;  // beside its place

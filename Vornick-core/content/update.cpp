@@ -1,7 +1,6 @@
 #include "Vornick-core/content/arriving.h"
-#include "Vornick-core/content/fetch.h"
 #include "Vornick-core/content/fit.h"
-#include "Vornick-core/content/install.h"
+#include "Vornick-core/content/plan.h"
 #include "Vornick-core/error.h"
 #include "packwiz/content_kinds.h"
 #include "packwiz/parallel.h"
@@ -63,8 +62,10 @@ public:
         return items;
     }
 
-    std::optional<packwiz::Project> project(const FoundContent& found) const {
-        return std::move(providers_.at(found.source)->projects({&found.project_id, 1}).front());
+    // With what the newer version requires.
+    Plan plan(const FoundContent& newer, const ManualFiles& manual_files = {}) const {
+        const WantedContent wanted{newer.project_id, newer.project_type, newer.source, {}, manual_files};
+        return {launcher_, instance_id_, wanted, stop_, newer.version};
     }
 
     // A few at a time: each is an open file until it is placed.
@@ -77,9 +78,10 @@ public:
             const std::vector part(outdated.begin(), rest);
             outdated.erase(outdated.begin(), rest);
             auto fetched = packwiz::parallel_run(part, workers_, stop_, [&](Item* item, const std::stop_token&) {
-                std::vector<NewContent> one;
-                item->failure = failure_of([&] { one.push_back(fetch(*item->newer, manual_files)); });
-                return one;
+                std::vector<NewContent> files;
+                item->failure =
+                    failure_of([&] { files = plan(*item->newer, manual_files).fetch(NewContent::As::update); });
+                return files;
             });
             for (std::size_t i = 0; i < part.size(); ++i) {
                 if (fetched[i].empty()) continue;
@@ -130,17 +132,12 @@ private:
         packwiz::parallel_run(items, workers_, stop_, decide);
     }
 
-    // All in a few requests; project() then finds them remembered.
+    // All in a few requests; plan() then finds them remembered.
     void look_up_projects(const std::vector<Item>& items) const {
         std::map<packwiz::Source, std::vector<std::string>> ids;
         for (const Item& item : items)
             if (item.newer) ids[*item.ids.provider].push_back(*item.ids.project_id);
         for (const auto& [provider, projects] : ids) providers_.at(provider)->projects(projects);
-    }
-
-    NewContent fetch(const FoundContent& found, const ManualFiles& manual_files) const {
-        return fetch_content(launcher_, instance_id_, found, project(found), manual_files, NewContent::As::update,
-                             stop_);
     }
 
     const Launcher& launcher_;
@@ -156,7 +153,7 @@ json::Fields ContentUpdate::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&ContentUpdate::key>("key"),
         json::required<&ContentUpdate::version>("version"),
-        json::optional<&ContentUpdate::blocked>("blocked"),
+        json::required<&ContentUpdate::blocked>("blocked"),
     };
     return {"ContentUpdate", fields};
 }
@@ -191,10 +188,11 @@ ContentUpdates content_updates(const Launcher& launcher, const std::string& inst
     ContentUpdates result;
     for (Item& item : update.check({})) {
         if (item.failure) result.failed.push_back(told(item));
-        else if (item.newer)
-            result.updates.push_back({key_of(item.newer->source, item.newer->project_id),
-                                      item.newer->version.version_number,
-                                      blocked_file(*item.newer, update.project(*item.newer))});
+        if (!item.newer) continue;
+        std::vector<BlockedMod> blocked;
+        failure_of([&] { blocked = update.plan(*item.newer).blocked(); });  // the update will tell
+        result.updates.push_back({key_of(item.newer->source, item.newer->project_id),
+                                  item.newer->version.version_number, std::move(blocked)});
     }
     return result;
 }

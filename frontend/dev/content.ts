@@ -110,7 +110,7 @@ export function contentCommands(count: number) {
       await wait(600)
       const newer = list(instanceId).filter((mod, index) => !mod.managed && mod.project_id && index % 4 === 0)
       return {
-        updates: newer.map(({ source, project_id }) => ({ key: `${source}:${project_id}`, version: '3.4.0', blocked: null })),
+        updates: newer.map(({ source, project_id }) => ({ key: `${source}:${project_id}`, version: '3.4.0', blocked: [] })),
         failed: [{ name: 'Lantern Lights', reason: 'network error: versions -> 503 Service Unavailable', code: 'busy' }],
       }
     },

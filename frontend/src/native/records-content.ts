@@ -213,7 +213,7 @@ export interface ContentUpdate {
   key: string
   version: string
   /** What the player has to download for it. */
-  blocked: BlockedFile | null
+  blocked: BlockedFile[]
 }
 export interface ContentVersion {
   version_id: string

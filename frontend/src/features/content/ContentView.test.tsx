@@ -151,7 +151,7 @@ test('a failed update is no praise: its reason shows', async () => {
     list_mods: () => [mod('lamp')],
     mod_info: () => info('Lamp'),
     content_updates: () => ({
-      updates: [{ key: 'modrinth:lamp', version: '2', blocked: null }],
+      updates: [{ key: 'modrinth:lamp', version: '2', blocked: [] }],
       failed: [{ name: 'Doors', reason: 'modpack error: too many requests', code: '' }],
     }),
     update_selected_content: () => ({ updated: [], failed: ['Lamp', 'Door'].map(name => ({ name, reason: 'modpack error: no route to host', code: 'unreachable' })) }),
@@ -171,7 +171,7 @@ test('what is unticked stays out of an update when the list is read again', asyn
   const native = stubNative({
     list_mods: () => names.map(name => mod(name)),
     mod_info: ({ projectId }) => info(projectId),
-    content_updates: () => ({ updates: names.map(name => ({ key: `modrinth:${name}`, version: '2', blocked: null })), failed: [] }),
+    content_updates: () => ({ updates: names.map(name => ({ key: `modrinth:${name}`, version: '2', blocked: [] })), failed: [] }),
     update_selected_content: () => ({ updated: ['door'], failed: [] }),
   })
   await showPage(view('unticked'))

@@ -47,8 +47,8 @@ export function useContentActions(instanceId: string, reload: () => Promise<void
       remove: (mods: readonly InstalledMod[]) =>
         change(mods, () => [], there => moveToTrash(there, ({ path }, forGood) => call('remove_content', { instanceId, path, forGood }))),
       async update(updates: ContentUpdate[]) {
-        const blocked = updates.flatMap(update => update.blocked ?? [])
-        const manualMods = await downloadByHand(t('mods.updateModsTitle'), blocked)
+        const blocked = new Map(updates.flatMap(update => update.blocked.map(file => [file.id, file]))) // several may require the same
+        const manualMods = await downloadByHand(t('mods.updateModsTitle'), [...blocked.values()])
         if (!manualMods) return
         setUpdating(true)
         try {

@@ -1,0 +1,140 @@
+#include "Vornick-core/content/plan.h"
+
+#include "Vornick-core/content/fit.h"
+#include "base/text.h"
+#include "packwiz/parallel.h"
+
+#include <algorithm>
+#include <numeric>
+#include <utility>
+
+#include <fmt/format.h>
+
+namespace Vornick_core {
+
+using packwiz::Project;
+using packwiz::ResolvedVersion;
+
+namespace {
+
+constexpr int deepest = 5;  // levels of dependencies that are followed
+
+packwiz::Error without(const std::optional<Project>& dependency, const std::string& id, const packwiz::Error& error) {
+    return packwiz::Error(fmt::format("nothing was installed, because {} is required and failed: {}",
+                                      dependency ? dependency->title : id, error.what()));
+}
+
+}  // namespace
+
+Plan::Plan(const Launcher& launcher, const std::string& instance_id, WantedContent wanted, const std::stop_token& stop,
+           const std::optional<ResolvedVersion>& version)
+    : launcher_(launcher), instance_id_(instance_id), wanted_(std::move(wanted)), stop_(stop),
+      provider_(launcher.provider(wanted_.source, packwiz::Urgency::waiting, stop)),
+      records_(content_records(launcher, instance_id)) {
+    records_.drop_missing(packwiz::ContentFolder(launcher.paths.instance_game_dir(instance_id), stop));
+    check_lock(launcher, instance_id, records_, {wanted_.source, wanted_.project_id});
+    seen_.insert(wanted_.project_id);
+    all_.push_back(version ? FoundContent{wanted_.source, wanted_.project_id, wanted_.project_type, *version}
+                           : find(wanted_.project_id, wanted_.project_type, wanted_.version_id));
+    add_required_by(ResolvedVersion(all_.front().version), 1);
+
+    std::vector<std::string> ids;
+    for (const FoundContent& found : all_) ids.push_back(found.project_id);
+    projects_ = provider_->projects(ids);
+    for (std::size_t i = 0; i < all_.size(); ++i)
+        records_.check_path(all_[i].path(), {wanted_.source, ids[i]}, projects_[i] ? projects_[i]->title : ids[i]);
+}
+
+std::vector<NewContent> Plan::fetch(NewContent::As chosen) const {
+    std::vector<std::size_t> positions(all_.size());
+    std::iota(positions.begin(), positions.end(), 0);
+    const auto fetch_one = [&](std::size_t i, const std::stop_token& stop) {
+        const auto as = i == 0 ? chosen : NewContent::As::dependency;
+        try {
+            return fetch_content(launcher_, instance_id_, all_[i], projects_[i], wanted_.manual_files, as, stop);
+        } catch (const packwiz::Error& error) {
+            if (i == 0) throw;
+            throw without(projects_[i], all_[i].project_id, error);
+        }
+    };
+    return packwiz::parallel_run(positions, launcher_.pack_installer().workers, stop_, fetch_one);
+}
+
+std::vector<BlockedMod> Plan::blocked() const {
+    std::vector<BlockedMod> files;
+    for (std::size_t i = 0; i < all_.size(); ++i)
+        if (auto file = blocked_file(all_[i], projects_[i])) files.push_back(*std::move(file));
+    return files;
+}
+
+FoundContent Plan::find(const std::string& project_id, const std::string& type,
+                        const std::optional<std::string>& version_id) const {
+    FoundContent found{.source = wanted_.source, .project_id = project_id, .project_type = type};
+    if (version_id) {
+        auto version = provider_->resolve_version({project_id, *version_id});
+        if (!version) throw packwiz::Error("Version not found");
+        found.version = *std::move(version);
+    } else {
+        const Fit fit = fit_for(launcher_, instance_id_, type);
+        auto versions = provider_->list_versions(project_id, fit.game_version, fit.loader);
+        if (versions.empty())
+            throw packwiz::Error(fmt::format("No {} version for Minecraft {}{}", type, fit.game_version,
+                                             fit.loader ? " / " + *fit.loader : ""));
+        found.version = std::move(versions.front());
+    }
+    return found;
+}
+
+void Plan::add_required_by(const ResolvedVersion& version, int level) {
+    if (level > deepest) return;
+    for (const packwiz::VersionDep& dependency : version.dependencies) {
+        if (!dependency.required || !dependency.project_id || !seen_.insert(*dependency.project_id).second) continue;
+        const ProjectRef project{wanted_.source, *dependency.project_id};
+        if (records_.pack_has(project) || records_.has_own(project) || is_there_from_other_provider(project.id))
+            continue;
+        FoundContent found = find_dependency(project.id, dependency.version_id);
+        if (records_.pack_lists(found.path())) continue;  // from another provider
+        const ResolvedVersion further = found.version;
+        all_.push_back(std::move(found));
+        add_required_by(further, level + 1);
+    }
+}
+
+bool Plan::is_there_from_other_provider(const std::string& id) {
+    if (!other_titles_) other_titles_ = titles_of_other_provider();
+    if (other_titles_->empty()) return false;
+    const auto project = std::move(provider_->projects({&id, 1}).front());
+    return project && other_titles_->contains(base::lower(project->title));
+}
+
+// Records of packs may have no more than the names of files.
+std::set<std::string> Plan::titles_of_other_provider() const {
+    const packwiz::Source other =
+        wanted_.source == packwiz::Source::modrinth ? packwiz::Source::curseforge : packwiz::Source::modrinth;
+    std::set<std::string> titles;
+    std::vector<std::string> ids;
+    const auto add = [&](const auto& item) {
+        if (const ContentIds known = ids_of(item); known.provider == other && known.project_id) {
+            titles.insert(base::lower(item.name));
+            ids.push_back(*known.project_id);
+        }
+    };
+    std::ranges::for_each(records_.own, add);
+    std::ranges::for_each(records_.pack, add);
+    if (ids.empty()) return titles;
+    try {
+        for (const auto& project : launcher_.provider(other, packwiz::Urgency::waiting, stop_)->projects(ids))
+            if (project) titles.insert(base::lower(project->title));
+    } catch (const packwiz::Error&) {}  // without a key for it, for example
+    return titles;
+}
+
+FoundContent Plan::find_dependency(const std::string& id, const std::optional<std::string>& version_id) const {
+    try {
+        return find(id, "mod", version_id);
+    } catch (const packwiz::Error& error) {
+        throw without(std::move(provider_->projects({&id, 1}).front()), id, error);
+    }
+}
+
+}  // namespace Vornick_core
