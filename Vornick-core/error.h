@@ -34,8 +34,8 @@ auto with_io_errors(Action&& action) {
 
 // A record that cannot be understood; `subject` says which.
 struct SerializationError : CoreError {
-    SerializationError(const std::string& subject, const std::string& reason)
-        : CoreError("failed to (de)serialize " + subject + ": " + reason) {}
+    SerializationError(const std::string& subject, const std::string& reason, std::string_view code = {})
+        : CoreError("failed to (de)serialize " + subject + ": " + reason, code) {}
 };
 
 struct InstanceNotFound : CoreError {

@@ -79,7 +79,7 @@ PackwizShare from_file(const std::string& path) {
     const std::string text = with_io_errors([&] { return base::read_file(path); });
     try {
         return json::from_text<PackwizShare>(text);
-    } catch (const json::Error& error) { throw SerializationError(path, error.with_path()); }
+    } catch (const json::Error& error) { throw SerializationError(path, error.with_path(), "bad-share"); }
 }
 
 }  // namespace

@@ -61,6 +61,9 @@ TEST_CASE("a share file is read, by either name of its fields") {
           unreadable + "shared_by: duplicate field `shared_by` at line 1 column 52");
     CHECK(read("") == unreadable + "EOF while parsing a value at line 1 column 0");
     CHECK(read("{}") == unreadable + "missing field `pack_url` at line 1 column 2");
+    try {
+        resolve_share(file);
+    } catch (const CoreError& error) { CHECK(error.code() == "bad-share"); }  // the page has words for it
 
     for (const std::string& input :
          {std::string("https://a.b/?pack_url=c"), std::string("vornick:install"), file + "x"})
