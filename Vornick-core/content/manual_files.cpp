@@ -86,6 +86,7 @@ std::vector<std::pair<std::string, std::string>> find_manual_files(const std::ve
     for (const ManualWant& want : wanted) missing[base::lower(want.filename)] = want;
 
     std::vector<std::pair<std::string, std::string>> found;
+    std::set<std::string> others;
     for (const std::string& folder : folders) {
         std::error_code unreadable;
         for (fs::directory_iterator entry(folder, unreadable), end; entry != end; entry.increment(unreadable)) {
@@ -93,8 +94,9 @@ std::vector<std::pair<std::string, std::string>> find_manual_files(const std::ve
             if (want == missing.end() || !entry->is_regular_file(unreadable)) continue;
             const auto state = std::tuple(entry->path().string(), entry->file_size(unreadable),
                                           entry->last_write_time(unreadable), want->second.sha1.value_or(""));
-            if (refused.contains(state)) continue;
-            if (is_wanted_file(entry->path(), want->second.sha1)) {
+            if (refused.contains(state)) {  // and has not grown since: it is no download under way
+                if (std::get<std::uintmax_t>(state) > 0) others.insert(want->first);
+            } else if (is_wanted_file(entry->path(), want->second.sha1)) {
                 found.emplace_back(want->second.filename, entry->path().string());
                 missing.erase(want);
             } else {
@@ -102,6 +104,8 @@ std::vector<std::pair<std::string, std::string>> find_manual_files(const std::ve
             }
         }
     }
+    for (const auto& [key, want] : missing)
+        if (others.contains(key)) found.emplace_back(want.filename, "");
     return found;
 }
 

@@ -46,8 +46,8 @@ bool is_wanted_file(const base::fs::path&, const std::optional<std::string>& sha
 http::IncomingFile::Finished copy_manual_file(const base::fs::path&, const std::optional<std::string>& sha1,
                                               const base::fs::path& target, base::DigestKind = base::DigestKind::sha1);
 
-// The wanted files that lie in these folders, in any letter case. Made to be asked again and again: a file that was
-// refused is not read again until it changes.
+// The wanted files that lie in these folders, in any letter case; without a path where only another file has the name.
+// Made to be asked again and again: a file that was refused is not read again until it changes.
 std::vector<std::pair<std::string, std::string>> find_manual_files(const std::vector<std::string>& folders,
                                                                    const std::vector<ManualWant>&);
 

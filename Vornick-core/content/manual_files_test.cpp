@@ -24,6 +24,8 @@ TEST_CASE("files downloaded by hand are found once they are whole") {
     CHECK(refusal(file, sha1) == "manual download doesn't match the expected file — please download it again");
     CHECK(refusal(file, {}) == "manual download is corrupt or incomplete — please download it again");
     CHECK(find({}) == 0);
+    CHECK(find_manual_files({folder.path()}, {{"Lamps.jar", {}}}).at(0) ==
+          std::pair<std::string, std::string>("Lamps.jar", ""));
     base::replace_file(file, jar);
     CHECK(find(sha1) == 1);
     CHECK(find({}) == 1);

@@ -149,6 +149,8 @@ test('files of several mods are downloaded one after the other, and who gives up
   native.answers.scan_manual_mods = () => []
   const answers = ['a.jar', 'b.jar', 'c.jar'].map(name => downloadByHand(name, [file(name)]))
   await shows('a.jar')
+  native.answers.scan_manual_mods = () => [['a.jar', '']]
+  await shows('The a.jar in your folder is another file')
   await press('Close')
   expect(await answers[0]).toBeNull()
   native.answers.scan_manual_mods = ({ wanted }) => wanted.map(({ filename }) => [filename, `/d/${filename}`])

@@ -27,8 +27,9 @@ interface Props {
 /** Has the user fetch the files that the launcher may not, and takes them as soon as they are there. */
 export function ManualDownloads({ title, ofPack, files, folders, onFoldersChange, onBack, onConfirm }: Props) {
   const t = useTranslate()
-  const [found, add] = useFoundFiles(files, folders)
-  const [problem, setProblem] = useState<string | null>(null)
+  const { found, other, add } = useFoundFiles(files, folders)
+  const [refusal, setRefusal] = useState<string | null>(null)
+  const problem = refusal ?? (other && t('blockedMods.otherFile', { name: other }))
   const missing = files.filter(({ filename }) => !found[filename])
   const count = files.length
   const isComplete = missing.length === 0
@@ -47,9 +48,9 @@ export function ManualDownloads({ title, ofPack, files, folders, onFoldersChange
     if (!path) return
     const name = path.split('/').at(-1)!
     const file = files.find(({ filename }) => filename.toLowerCase() === name.toLowerCase())
-    if (!file) return setProblem(t('blockedMods.notWanted', { name }))
+    if (!file) return setRefusal(t('blockedMods.notWanted', { name }))
     const accepted = await call('validate_manual_mod', { path, sha1: file.sha1 }).catch(() => false)
-    setProblem(accepted ? null : t('blockedMods.invalidFile', { name: file.filename }))
+    setRefusal(accepted ? null : t('blockedMods.invalidFile', { name: file.filename }))
     if (accepted) add([[file.filename, path]])
   }
   return (
@@ -127,13 +128,20 @@ export function ManualDownloads({ title, ofPack, files, folders, onFoldersChange
 /** The pause between two looks into the folders, in milliseconds. */
 const pause = 1200
 
-/** Looks into the folders until every file is there. Answers where each lies, by its name. */
+/**
+ * Looks into the folders until every file is there. Answers where each lies, by its name, and the name of one in whose
+ * place there is another file.
+ */
 function useFoundFiles(files: BlockedFile[], folders: string[]) {
   const [found, setFound] = useState<Record<string, string>>({})
+  const [other, setOther] = useState<string>()
   const add = (more: ManualFiles) => setFound(known => ({ ...Object.fromEntries(more), ...known }))
   const scan = useEffectEvent(async () => {
     const wanted = files.filter(({ filename }) => !found[filename]).map(({ filename, sha1 }) => ({ filename, sha1 }))
-    if (wanted.length > 0 && folders.length > 0) add(await call('scan_manual_mods', { folders, wanted }).catch(() => []))
+    const asks = wanted.length > 0 && folders.length > 0
+    const there = asks ? await call('scan_manual_mods', { folders, wanted }).catch(() => []) : []
+    add(there.filter(([, path]) => path !== ''))
+    setOther(there.find(([, path]) => path === '')?.[0])
   })
   useEffect(() => {
     let watching = true
@@ -148,5 +156,5 @@ function useFoundFiles(files: BlockedFile[], folders: string[]) {
       clearTimeout(timer)
     }
   }, [])
-  return [found, add] as const
+  return { found, other, add }
 }
