@@ -1,4 +1,6 @@
 import type { SavedSkin } from '../../native/records'
+import { say } from '../../state/say'
+import { showError } from '../../state/ui'
 
 export type Model = 'classic' | 'slim'
 export const modelOf = (name: string | undefined): Model => (name === 'slim' ? 'slim' : 'classic')
@@ -32,9 +34,20 @@ export const copyName = (name: string, skins: readonly Named[]) => freeName(name
 
 const isPng = ({ name, type }: File) => /\.png$/i.test(name) || type === 'image/png'
 
-export async function seedOf(file: File): Promise<Seed> {
+async function seedOf(file: File): Promise<Seed[]> {
   const data = new Uint8Array(await file.arrayBuffer())
-  return { name: file.name.replace(/\.[^.]*$/, ''), model: 'classic', capeId: null, preview: URL.createObjectURL(file), texture: { data } }
+  if (!hasSizeOfSkin(data)) {
+    showError(say('skin.notASkin', { name: file.name }))
+    return []
+  }
+  return [{ name: file.name.replace(/\.[^.]*$/, ''), model: 'classic', capeId: null, preview: URL.createObjectURL(file), texture: { data } }]
 }
 
-export const seedsOf = (files: readonly File[]) => Promise.all(files.filter(isPng).map(seedOf))
+/** The game takes 64 × 64 pixels, and 64 × 32 as in its early days. */
+function hasSizeOfSkin(png: Uint8Array) {
+  const size = png.slice(16, 24).join()
+  return ['0,0,0,64,0,0,0,64', '0,0,0,64,0,0,0,32'].includes(size)
+}
+
+/** Pictures that are no skins are left out, and named. */
+export const seedsOf = async (files: readonly File[]) => (await Promise.all(files.filter(isPng).map(seedOf))).flat()

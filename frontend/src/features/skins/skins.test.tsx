@@ -53,18 +53,21 @@ const editorShows = (name: string | undefined) =>
     expect(nameField()).toBe(name)
   })
 
-test('each dropped picture gets its turn in the editor, other files do not', async () => {
+test('each dropped skin gets its turn in the editor, other files do not', async () => {
   const { native } = await show([skin('a', 'Alex')], null)
-  const names = ['notes.txt', 'alex.png', 'photo.jpeg', 'cool.skin.PNG', 'last.png']
+  const png = (width: number) => new Uint8Array(24).fill(width, 19, 20).fill(64, 23)
+  const sizes = { 'notes.txt': 64, 'alex.png': 64, 'photo.jpeg': 64, 'photo.png': 128, 'cool.skin.PNG': 64, 'last.png': 64 }
   const drop = new Event('drop', { bubbles: true, cancelable: true })
-  Object.assign(drop, { dataTransfer: { files: names.map(name => new File(['x'], name)), types: ['Files'] } })
+  const files = Object.entries(sizes).map(([name, width]) => new File([png(width)], name))
+  Object.assign(drop, { dataTransfer: { files, types: ['Files'] } })
   await act(async () => void document.querySelector('[data-dropping]')!.dispatchEvent(drop))
   await editorShows('alex')
   expect((control('Save') as HTMLButtonElement).disabled).toBe(true)
   expect(document.body.textContent).toContain('That name is already used')
+  expect(useUi.getState().error?.message).toContain('photo.png is no skin')
   await enter('Name', ' Alex 2 ')
   await press('Save')
-  expect(native.calls('create_preset')).toMatchObject([{ name: 'Alex 2', model: 'classic', data: new Uint8Array([120]), url: null }])
+  expect(native.calls('create_preset')).toMatchObject([{ name: 'Alex 2', model: 'classic', data: png(64), url: null }])
 
   await editorShows('cool.skin')
   await press('Cancel')
