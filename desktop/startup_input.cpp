@@ -22,11 +22,12 @@ json::Fields PendingStartup::json_fields() {
 namespace {
 
 std::optional<std::string> pack_file(std::span<const std::string> arguments, const fs::path& folder) {
-    for (const std::string& argument : arguments) {
-        std::error_code ignored;
-        if (base::lower(argument).ends_with(".packwiz") && fs::is_regular_file(folder / argument, ignored))
-            return (folder / argument).string();
-    }
+    for (const std::string& argument : arguments)
+        for (const char* ending : {".packwiz", ".mrpack", ".zip"}) {
+            std::error_code ignored;
+            if (base::lower(argument).ends_with(ending) && fs::is_regular_file(folder / argument, ignored))
+                return (folder / argument).string();
+        }
     return {};
 }
 

@@ -18,7 +18,7 @@ namespace desktop {
 class Events;
 
 struct PendingStartup {
-    std::optional<std::string> open;     // path of a ".packwiz" file
+    std::optional<std::string> open;     // path of a pack's file, or of a ".packwiz" file
     std::optional<std::string> command;  // a command line, or a "vornick:" link as it stands
 
     static json::Fields json_fields();

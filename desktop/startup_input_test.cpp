@@ -49,6 +49,10 @@ TEST_CASE("the first pack file among the arguments counts, looked up in the fold
     std::filesystem::create_directory(folder.path() / "folder.packwiz");
     CHECK(read({"--quick", "folder.packwiz", "Team.PACKWIZ", "more"}, folder.path()) == "open " + team);
     CHECK(read({team}, "/") == "open " + team);
+    for (const char* pack : {"Our Home.mrpack", "Home.zip"}) {
+        base::replace_file(folder.path() / pack, "");
+        CHECK(read({pack}, folder.path()) == "open " + (folder.path() / pack).string());
+    }
     CHECK(read({team}) == "open " + team);
     CHECK(read({"Team.PACKWIZ"}, "/") == "run Team.PACKWIZ");
     CHECK(read({"folder.packwiz"}, folder.path()) == "run folder.packwiz");

@@ -306,6 +306,12 @@ test('a cancelled install gives the player back the instance that was selected',
   await vi.waitFor(() => expect(useInstances.getState().selectedId).toBe('c'))
 })
 
+test('a pack file that was given to a start opens', async () => {
+  native.answers.resolve_packwiz_share = () => ({ pack_url: 'u' })
+  for (const file of ['/Our Home.mrpack', '/Team.PACKWIZ']) native.emit('packwiz://open', file)
+  await vi.waitFor(() => expect(openDialogs()).toEqual(['add-instance', 'shared-pack:u']))
+})
+
 test('a link that somebody shared is shown, never run', async () => {
   native.answers.resolve_packwiz_share = () => ({ pack_url: 'u' })
   native.emit('cli://command', 'VORNICK://install?pack_url=u; delete a')

@@ -12,7 +12,7 @@ import { pushToast } from '../state/toasts'
 import { isOpen, showError } from '../state/ui'
 import { closeWindow } from './closing'
 import { openLog } from './dialogs'
-import { openShare, showInstance } from './packDialogs'
+import { openPackFile, showInstance } from './packDialogs'
 import { runForwarded } from './startupInput'
 
 const ignore = () => {}
@@ -160,7 +160,7 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
   },
 
   'cli://command': runForwarded,
-  'packwiz://open': openShare,
+  'packwiz://open': openPackFile,
 }
 
 export function listenToNative() {

@@ -40,6 +40,12 @@ async function showShare(input: string) {
 /** Opens a link or a ".packwiz" file that somebody shared, on top of what the player is doing. */
 export const openShare = (input: string) => void showShare(input).catch(showError)
 
+/** Opens the file that a start of the launcher was given. */
+export function openPackFile(path: string) {
+  if (/\.packwiz$/i.test(path)) openShare(path)
+  else openAddInstance({ file: { path, name: path.split('/').at(-1)! } })
+}
+
 function AddInstance({ onClose, ...start }: AddInstanceStart & { onClose: () => void }) {
   const settings = useSettings(state => state.settings)
   const installing = useOperations(state => state.installs.length > 0)

@@ -1,7 +1,7 @@
 import type { PendingStartup } from '../native/records'
 import { call } from '../native/transport'
 import { commandContext } from './commandContext'
-import { openShare } from './packDialogs'
+import { openPackFile, openShare } from './packDialogs'
 import { sharedIsLoaded } from './startup'
 
 /** Runs a command line given to a start of the launcher, or opens a "vornick:" link given in its place. */
@@ -19,6 +19,6 @@ export async function runForwarded(line: string) {
 /** Tells the native side that the page listens, and takes what waited for it. */
 export async function takeStartupInput() {
   const { open, command }: PendingStartup = await call('cli_ready')
-  if (open) openShare(open)
+  if (open) openPackFile(open)
   if (command) await runForwarded(command)
 }
