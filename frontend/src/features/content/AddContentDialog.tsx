@@ -15,6 +15,7 @@ import { pushToast } from '../../state/toasts'
 import { showError } from '../../state/ui'
 import { Dialog } from '../../ui/Dialog'
 import { SegmentedControl } from '../../ui/SegmentedControl'
+import { Warning } from '../../ui/Warning'
 import { categories, type ProjectType } from './content'
 import { ContentProject } from './ContentProject'
 
@@ -118,8 +119,10 @@ function Catalogue({ instance, type, source, installed, onInstalled, onType, onO
     return true
   }
   const { label } = categories.find(category => category.type === type)!
-  const loader = type === 'mod' && instance.loader !== 'vanilla' ? ` · ${loaderLabel(instance.loader)}` : ''
+  const lacksLoader = type === 'mod' && instance.loader === 'vanilla'
+  const loader = type === 'mod' && !lacksLoader ? ` · ${loaderLabel(instance.loader)}` : ''
   const anyVersion = browse.filters.allowAnyVersion || browse.filters.gameVersions.length > 0
+  const compatible = !anyVersion && t('addContent.compatNote', { mc: instance.minecraft_version, loader })
   return (
     <BrowseList
       browse={browse}
@@ -136,7 +139,7 @@ function Catalogue({ instance, type, source, installed, onInstalled, onType, onO
       renderHit={hit => (
         <ProjectCard hit={hit} installed={installed.has(hitKey(hit))} onOpen={() => onOpen(hit)} onInstall={() => install(hit)} />
       )}
-      footer={!anyVersion && t('addContent.compatNote', { mc: instance.minecraft_version, loader })}
+      footer={lacksLoader ? <Warning>{t('addContent.lacksLoader')}</Warning> : compatible}
       detail={detail}
     />
   )
