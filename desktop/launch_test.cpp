@@ -156,6 +156,21 @@ TEST_CASE_FIXTURE(Games, "a game is installed, started as the settings say and f
     CHECK(arguments.back() == "My World");
 }
 
+TEST_CASE_FIXTURE(Games, "who plays an installed game waits a few seconds for servers that are silent") {
+    add("a");
+    with_id("launch", "a");
+    hear_end("a");
+    const std::string player = "853c80ef-3c37-49fd-aa49-938b674adae6";
+    const auto valid_until = static_cast<std::uint64_t>(std::time(nullptr)) + 7200;
+    state.launcher.accounts.add_microsoft({"stand-in", "refresh", "token", player, "PlayerOne", "", valid_until});
+    server.disturb("*", {.hang = true});
+    const auto begun = std::chrono::steady_clock::now();
+    with_id("launch", "a");
+    CHECK(hear_end("a") == end("a", "0"));
+    CHECK(std::ranges::count(printed("a"), "argument: PlayerOne") == 1);
+    CHECK(std::chrono::steady_clock::now() - begun < 20s);
+}
+
 TEST_CASE_FIXTURE(Games, "each game is told in its own words which server to join") {
     testing::serve_loaders(server, services);
     server.serve("/dns-over-https/*", {.body = R"({"Answer":[{"type":33,"data":"0 5 25570 mc1.example.org."}]})"});

@@ -3,6 +3,7 @@
 #include "Vornick-core/error.h"
 #include "base/cancelled.h"
 #include "base/file.h"
+#include "base/threads.h"
 #include "base/uuid.h"
 #include "tillvane/msa/login.h"
 
@@ -35,12 +36,14 @@ void throw_refusal(const msa::AuthError& error) {
                     error.status() ? error.code() : "offline-microsoft");
 }
 
-// Asks Minecraft, which takes few logins in a row but any number of such questions. Without an answer the clock counts.
+// Asks Minecraft, which takes few logins in a row but any number of such questions. Without an answer the clock counts:
+// somebody waits to play.
 bool still_holds(msa::Account& session, const std::stop_token& stop) {
     if (session.valid_until <= msa::now_seconds()) return false;
+    const base::TimeLimit limit(std::chrono::seconds(5), stop);
     try {
-        session.username = msa::request_minecraft_profile(session.access_token, stop).name;
-    } catch (const msa::AuthError& error) {
+        session.username = msa::request_minecraft_profile(session.access_token, limit.token()).name;
+    } catch (const base::Cancelled&) { base::throw_if_cancelled(stop); } catch (const msa::AuthError& error) {
         if (error.kind() == Kind::outdated_token) return false;
         if (error.kind() == Kind::does_not_own_game) throw;
     }

@@ -40,7 +40,7 @@ public:
     http::Request request() {
         http::Request request{.url = entry.url, .user_agent = std::string(user_agent)};
         has_copy_ = entry.cached && is_cached(entry.file, request.headers);
-        if (has_copy_) request.connect_limit = std::chrono::seconds(8);  // without network the copy will do
+        if (has_copy_) request.connect_limit = request.stall_limit = std::chrono::seconds(5);  // the copy will do
         return request;
     }
 

@@ -191,9 +191,13 @@ TEST_CASE_FIXTURE(Fixture, "a cached file is fetched again only when it changed,
     CHECK(fetched() == "");
     CHECK(base::read_file(file) == "two");
 
-    server.serve("/list", {.status = 0});
-    CHECK(download().empty());
-    CHECK(base::read_file(file) == "two");
+    for (const bool is_silent : {true, false}) {
+        server.serve("/list", {.status = 0, .hang = is_silent});
+        const auto begun = std::chrono::steady_clock::now();
+        CHECK(download().empty());
+        CHECK(std::chrono::steady_clock::now() - begun < std::chrono::seconds(20));
+        CHECK(base::read_file(file) == "two");
+    }
     base::replace_file(file, "bad");
     CHECK(download().size() == 1);
 
