@@ -39,14 +39,16 @@ struct ContentFailure {
 
 struct ContentUpdates {
     std::vector<ContentUpdate> updates;
-    std::vector<ContentFailure> failed;  // what could not be checked
+    std::vector<ContentFailure> failed;    // what could not be checked
+    std::vector<std::string> unavailable;  // names of mods without a version for the instance's game and loader
 
     static json::Fields json_fields();
 };
 
 struct UpdateResult {
-    std::vector<std::string> updated;    // names
-    std::vector<ContentFailure> failed;  // what could not be checked or updated, and stays as it is
+    std::vector<std::string> updated;      // names
+    std::vector<ContentFailure> failed;    // what could not be checked or updated, and stays as it is
+    std::vector<std::string> unavailable;  // as in ContentUpdates
 
     static json::Fields json_fields();
 };

@@ -345,6 +345,21 @@ TEST_CASE_FIXTURE(Installs, "an update comes with what the newer version require
     CHECK(list() == Rows{"+mods/Doors-1.jar", "+mods/Lamps-2.jar", "+mods/Library-1.jar", "+mods/Lights-2.jar"});
 }
 
+TEST_CASE_FIXTURE(Installs, "mods are named that have no version for the instance's game") {
+    for (const char* name : {"Lamps", "Doors"}) {
+        publish(name);
+        install(name);
+    }
+    publish("Grass", {{.name = "grass.zip"}});
+    install("Grass", {}, "resourcepack");
+    launcher.instances.change("a", [](Instance& instance) { instance.minecraft_version = "26.2"; });
+    publish("Doors", {{.name = "Doors-2.jar", .game_versions = {"26.2"}}});
+    CHECK(content_updates(launcher, "a", {}).unavailable == Rows{"Lamps"});
+    const UpdateResult result = update_content(launcher, "a", {}, {}, {});
+    CHECK(result.updated == Rows{"Doors"});
+    CHECK(result.unavailable == Rows{"Lamps"});
+}
+
 TEST_CASE_FIXTURE(Installs, "what is removed during its update does not come back") {
     publish("Lamps");
     install("Lamps");

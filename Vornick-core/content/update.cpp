@@ -31,6 +31,7 @@ struct Item {
     std::string type;
     std::optional<FoundContent> newer = {};
     std::optional<CoreError> failure = {};
+    bool is_unavailable = false;  // for the instance's game and loader
 };
 
 // Runs a step whose failure the rest does not mind.
@@ -124,6 +125,7 @@ private:
                            !all.empty()) {
                     version = std::move(all.front());
                 }
+                item->is_unavailable = !version && type == "mod";  // others often work with games that they do not name
                 if (version && version->version_id != item->ids.version_id)
                     item->newer = {*item->ids.provider, *item->ids.project_id, type, *std::move(version)};
             });
@@ -162,6 +164,7 @@ json::Fields ContentUpdates::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&ContentUpdates::updates>("updates"),
         json::required<&ContentUpdates::failed>("failed"),
+        json::required<&ContentUpdates::unavailable>("unavailable"),
     };
     return {"ContentUpdates", fields};
 }
@@ -179,6 +182,7 @@ json::Fields UpdateResult::json_fields() {
     static constexpr json::Field fields[] = {
         json::required<&UpdateResult::updated>("updated"),
         json::required<&UpdateResult::failed>("failed"),
+        json::required<&UpdateResult::unavailable>("unavailable"),
     };
     return {"UpdateResult", fields};
 }
@@ -188,6 +192,7 @@ ContentUpdates content_updates(const Launcher& launcher, const std::string& inst
     ContentUpdates result;
     for (Item& item : update.check({})) {
         if (item.failure) result.failed.push_back(told(item));
+        if (item.is_unavailable) result.unavailable.push_back(item.name);
         if (!item.newer) continue;
         std::vector<BlockedMod> blocked;
         failure_of([&] { blocked = update.plan(*item.newer).blocked(); });  // the update will tell
@@ -208,6 +213,7 @@ UpdateResult update_content(const Launcher& launcher, const std::string& instanc
     UpdateResult result;
     for (Item& item : items) {
         if (item.failure) result.failed.push_back(told(item));
+        else if (item.is_unavailable) result.unavailable.push_back(std::move(item.name));
         else if (item.newer) result.updated.push_back(std::move(item.name));
     }
     return result;

@@ -30,9 +30,10 @@ TEST_CASE_FIXTURE(desktop::TestPage, "the page installs, updates, switches off a
               .ends_with(R"("dependencies":[]})"));
     CHECK(call("install_content", mod + "\"D\"}").ends_with(R"("dependencies":[]})"));
     CHECK(call("update_selected_content", R"({"instanceId":"a","keys":["modrinth:D"]})") ==
-          R"({"updated":[],"failed":[]})");
+          R"({"updated":[],"failed":[],"unavailable":[]})");
     CHECK(rows() == "mods/d.jar true mods/l1.jar true ");
-    CHECK(call("update_all_content", R"({"instanceId":"a"})") == R"({"updated":["Lamps"],"failed":[]})");
+    CHECK(call("update_all_content", R"({"instanceId":"a"})") ==
+          R"({"updated":["Lamps"],"failed":[],"unavailable":[]})");
     CHECK(call("set_content_enabled", R"({"instanceId":"a","path":"mods/l2.jar","enabled":false})") == "null");
     CHECK(call("remove_content", R"({"instanceId":"a","path":"mods/d.jar"})") == "null");
     CHECK(call("set_modpack_locked", R"({"instanceId":"a","locked":true})") == "null");

@@ -112,9 +112,10 @@ export function contentCommands(count: number) {
       return {
         updates: newer.map(({ source, project_id }) => ({ key: `${source}:${project_id}`, version: '3.4.0', blocked: [] })),
         failed: [{ name: 'Lantern Lights', reason: 'network error: versions -> 503 Service Unavailable', code: 'busy' }],
+        unavailable: ['Old Doors'],
       }
     },
-    update_selected_content: async ({ keys }) => wait(1500).then(() => ({ updated: keys.map(() => 'Lantern Lights'), failed: [] })),
+    update_selected_content: async ({ keys }) => wait(1500).then(() => ({ updated: keys.map(() => 'Lantern Lights'), failed: [], unavailable: [] })),
     write_export_file: ({ name, ext }) => `/home/player/Downloads/${name}.${ext}`,
     reveal_path: () => null,
     open_dir: () => null,

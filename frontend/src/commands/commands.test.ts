@@ -195,11 +195,11 @@ test('a search puts what begins so first, and pins stand above all', () => {
 test('an update of all content tells what it did, and each reason once', async () => {
   stubNative({
     list_mods: () => [],
-    update_all_content: () => ({ updated: ['Lamps'], failed: ['Doors', 'Tables'].map(name => ({ name, reason: 'no network', code: '' })) }),
+    update_all_content: () => ({ updated: ['Lamps'], failed: ['Doors', 'Tables'].map(name => ({ name, reason: 'no network', code: '' })), unavailable: ['Chairs'] }),
   })
   useInstances.setState({ instances: [instance({ id: 'a', name: 'A' })], selectedId: 'a' })
   await run('content update-all', commandTable)
-  expect(lastError()).toBe('Updated Lamps.\n2 item(s) could not be updated.\nDoors, Tables: no network')
+  expect(lastError()).toBe('Updated Lamps.\nNo version for Fabric 1.21.1: Chairs.\n2 item(s) could not be updated.\nDoors, Tables: no network')
 })
 
 test("the state of a provider's pack has the names that players know", async () => {

@@ -4,6 +4,7 @@ import { noFilters } from '../parts/browse/browse'
 import { installContent } from '../parts/installContent'
 import { moveToTrash } from '../parts/moveToTrash'
 import { askPackVersions } from '../parts/pack-source/usePackVersion'
+import { loaderLabel } from '../parts/version-picker/loaders'
 import { displayName, loadMods, reasonsOf, reloadMods } from '../state/installedMods'
 import { followsSource, setPackLocked, workOnPack } from '../state/packs'
 import { showView } from '../state/ui'
@@ -122,11 +123,16 @@ export const contentCommands: Command[] = [
     summary: 'Update all added content',
     keywords: 'upgrade latest bump',
     async run() {
-      const instanceId = selectedInstance().id
-      const { updated, failed } = await change(instanceId, () => call('update_all_content', { instanceId }))
-      if (failed.length === 0) return updated.length > 0 ? `Updated ${updated.length} item(s).` : 'Everything up to date.'
-      const done = updated.length > 0 ? `Updated ${updated.join(', ')}.\n` : ''
-      throw `${done}${failed.length} item(s) could not be updated.\n${reasonsOf(failed)}`
+      const { id: instanceId, loader, minecraft_version } = selectedInstance()
+      const { updated, failed, unavailable } = await change(instanceId, () => call('update_all_content', { instanceId }))
+      const told = [
+        updated.length > 0 && `Updated ${updated.join(', ')}.`,
+        unavailable.length > 0 && `No version for ${loaderLabel(loader)} ${minecraft_version}: ${unavailable.join(', ')}.`,
+        failed.length > 0 && `${failed.length} item(s) could not be updated.\n${reasonsOf(failed)}`,
+      ]
+      const text = told.filter(Boolean).join('\n')
+      if (failed.length > 0) throw text
+      return text || 'Everything up to date.'
     },
   },
 ]

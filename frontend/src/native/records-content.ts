@@ -251,11 +251,14 @@ export interface ContentUpdates {
   updates: ContentUpdate[]
   /** What could not be checked. */
   failed: ContentFailure[]
+  /** The names of mods without a version for the instance's game and loader. */
+  unavailable: string[]
 }
 export interface UpdateResult {
   updated: string[]
   /** What could not be checked or updated. */
   failed: ContentFailure[]
+  unavailable: string[]
 }
 export interface ModInfo {
   title: string | null

@@ -56,7 +56,7 @@ export function ContentDialogs({ instance, mods, filters, dialog, onOpen, reload
         </ConfirmDialog>
       )
     case 'update':
-      return <UpdateModsDialog instanceId={instance.id} mods={dialog.mods ?? mods.filter(isUpdatable)} onUpdate={onUpdate} onClose={onClose} />
+      return <UpdateModsDialog instance={instance} mods={dialog.mods ?? mods.filter(isUpdatable)} onUpdate={onUpdate} onClose={onClose} />
     case 'export':
       return (
         <ExportContentDialog

@@ -153,14 +153,16 @@ test('a failed update is no praise: its reason shows', async () => {
     content_updates: () => ({
       updates: [{ key: 'modrinth:lamp', version: '2', blocked: [] }],
       failed: [{ name: 'Doors', reason: 'modpack error: too many requests', code: '' }],
+      unavailable: ['Tables', 'Chairs'],
     }),
-    update_selected_content: () => ({ updated: [], failed: ['Lamp', 'Door'].map(name => ({ name, reason: 'modpack error: no route to host', code: 'unreachable' })) }),
+    update_selected_content: () => ({ updated: [], failed: ['Lamp', 'Door'].map(name => ({ name, reason: 'modpack error: no route to host', code: 'unreachable' })), unavailable: [] }),
   })
   await showPage(view('updating'))
   await settle()
   await press('Update all')
   await settle()
   expect(document.querySelector('[role=alert]')?.textContent).toContain('Doors: too many requests')
+  expect(document.body.textContent).toContain('2 mods have no version for Fabric 1.21.1: Tables, Chairs')
   await press('Update 1')
   await settle()
   expect(lastError()).toContain('\nLamp, Door: The server cannot be reached.')
@@ -171,8 +173,8 @@ test('what is unticked stays out of an update when the list is read again', asyn
   const native = stubNative({
     list_mods: () => names.map(name => mod(name)),
     mod_info: ({ projectId }) => info(projectId),
-    content_updates: () => ({ updates: names.map(name => ({ key: `modrinth:${name}`, version: '2', blocked: [] })), failed: [] }),
-    update_selected_content: () => ({ updated: ['door'], failed: [] }),
+    content_updates: () => ({ updates: names.map(name => ({ key: `modrinth:${name}`, version: '2', blocked: [] })), failed: [], unavailable: [] }),
+    update_selected_content: () => ({ updated: ['door'], failed: [], unavailable: [] }),
   })
   await showPage(view('unticked'))
   await settle()

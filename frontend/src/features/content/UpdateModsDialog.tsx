@@ -1,9 +1,10 @@
 import { CircleCheck, RefreshCw } from 'lucide-react'
 import { useEffect, useEffectEvent, useMemo } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
-import type { ContentUpdate, InstalledMod } from '../../native/records'
+import type { ContentUpdate, InstalledMod, Instance } from '../../native/records'
 import { call } from '../../native/transport'
 import { SourceBadge } from '../../parts/browse/ProjectCard'
+import { loaderLabel } from '../../parts/version-picker/loaders'
 import { displayName, projectKey, reasonsOf } from '../../state/installedMods'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
@@ -14,7 +15,7 @@ import { VirtualList } from '../../ui/VirtualItems'
 import { Warning } from '../../ui/Warning'
 
 interface Props {
-  instanceId: string
+  instance: Instance
   mods: readonly InstalledMod[]
   onUpdate: (updates: ContentUpdate[]) => void
   onClose: () => void
@@ -29,9 +30,9 @@ const keyOf = ({ update }: Row) => update.key
 const none: ContentUpdate[] = []
 
 /** Shows which of the player's mods have a newer version, and asks which to update: at first all. */
-export function UpdateModsDialog({ instanceId, mods, onUpdate, onClose }: Props) {
+export function UpdateModsDialog({ instance, mods, onUpdate, onClose }: Props) {
   const t = useTranslate()
-  const updates = useNative(`content-updates:${instanceId}`, () => call('content_updates', { instanceId }))
+  const updates = useNative(`content-updates:${instance.id}`, () => call('content_updates', { instanceId: instance.id }))
   const found = updates.loading ? none : (updates.value?.updates ?? none) // what was found earlier may be installed by now
   const rows = useMemo(() => {
     const byKey = new Map(mods.map(mod => [projectKey(mod), mod]))
@@ -45,7 +46,16 @@ export function UpdateModsDialog({ instanceId, mods, onUpdate, onClose }: Props)
   const chooseAll = useEffectEvent(selection.all)
   useEffect(() => chooseAll(), [found])
   const { size } = selection.chosen
-  const failed = updates.loading ? [] : (updates.value?.failed ?? [])
+  const { failed = [], unavailable = [] } = (!updates.loading && updates.value) || {}
+  const problems = [
+    failed.length > 0 && `${t('mods.notChecked', { count: failed.length })}\n${reasonsOf(failed)}`,
+    unavailable.length > 0 &&
+      t('mods.unavailable', {
+        count: unavailable.length,
+        game: `${loaderLabel(instance.loader)} ${instance.minecraft_version}`,
+        names: unavailable.join(', '),
+      }),
+  ].filter(problem => problem !== false)
   return (
     <Dialog
       title={t('mods.updateModsTitle')}
@@ -81,18 +91,16 @@ export function UpdateModsDialog({ instanceId, mods, onUpdate, onClose }: Props)
       )}
     >
       <p className="px-5 py-4 text-soft">{t('mods.updatePickDesc')}</p>
-      {failed.length > 0 && (
-        <div className="px-5 pb-3">
+      {problems.map(problem => (
+        <div key={problem} className="px-5 pb-3">
           <Warning>
-            <span className="selectable max-h-24 overflow-y-auto wrap-anywhere whitespace-pre-line">
-              {`${t('mods.notChecked', { count: failed.length })}\n${reasonsOf(failed)}`}
-            </span>
+            <span className="selectable max-h-24 overflow-y-auto wrap-anywhere whitespace-pre-line">{problem}</span>
           </Warning>
         </div>
-      )}
+      ))}
       <LoadState
         of={{ ...updates, value: updates.loading ? undefined : updates.value && rows }}
-        empty={failed.length === 0 && <EmptyState icon={<CircleCheck />} title={t('mods.upToDate')} />}
+        empty={problems.length === 0 && <EmptyState icon={<CircleCheck />} title={t('mods.upToDate')} />}
       >
         {items => (
           <VirtualList
