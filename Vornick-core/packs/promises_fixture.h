@@ -217,6 +217,7 @@ struct Promises : Packs {
         };
         switch_off("mods/lamps-1.jar");
         switch_off("mods/core-1.jar");
+        switch_off("mods/wind-1.jar");
         write(id, "options.txt", "jump: enter");
         write(id, "config/same", "mine");
         write(id, "config/mine", "mine");
@@ -253,7 +254,7 @@ struct Promises : Packs {
         {"mods/lamps-2.jar.disabled", "lamps-2.jar"},
         {"mods/core-2.jar.disabled", "core-2.jar"},
         {"mods/extra-2.jar", "extra-2.jar"},
-        {"mods/wind-1.jar.disabled", "wind-1.jar"},  // its successor cannot be had, and the game is another
+        {"mods/wind-1.jar.disabled", "wind-1.jar"},  // its successor cannot be had
         {"mods/doors-2.jar", "doors-2.jar"},
         {"mods/gate-1.jar", "gate-1.jar"},
         {"mods/gate-1.jar.disabled", "own"},

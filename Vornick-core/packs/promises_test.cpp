@@ -204,7 +204,7 @@ TEST_CASE_FIXTURE(Played, "an update that is killed or cancelled is there as a w
         const Tree before = tree(id);
         Tree whole = after;
         whole.erase("mods/wind-1.jar.disabled");
-        whole["mods/wind-2.jar"] = "wind-2.jar";
+        whole["mods/wind-2.jar.disabled"] = "wind-2.jar";
         const auto start = std::chrono::steady_clock::now();
         go_on();
         const std::chrono::duration<double, std::micro> duration = std::chrono::steady_clock::now() - start;

@@ -66,7 +66,7 @@ public:
         remove_leftovers();
         fetch(wanted);
         base::throw_if_cancelled(stop_);
-        check_missing(to_, plan_, files_, old_, record_, stop_);
+        find_out_about_key(files_, to_.curseforge_key, stop_);
         for (std::size_t i = 0; i < plan_.size(); ++i) {
             if (!files_[i].missing) continue;
             record_.failed.push_back(plan_[i].path);
@@ -76,6 +76,7 @@ public:
 
         const ContentFolder content(to_.place.game_folder, stop_);
         Transaction moves = settle(to_, plan_, files_, old_, std::move(record_), content);
+        check_missing(to_, plan_, files_, moves);
         if (!moves.leaving.empty())
             on_progress_({"Removing old files", 0, moves.leaving.size(), SyncProgress::removing});
         std::ranges::stable_sort(moves.after.mods, {}, [](const ManagedMod& mod) { return base::lower(mod.name); });

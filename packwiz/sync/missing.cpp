@@ -38,19 +38,14 @@ std::set<std::string> played_without(const std::vector<Planned>& plan, const Man
     return paths;
 }
 
+bool switches_off_last(const Transaction& moves, const std::string& successor) {
+    return std::ranges::any_of(moves.switched,
+                               [&](const Switch& mod) { return !mod.on && mod.successor == successor; });
+}
+
 // Not where its server has refused it: that may be for good.
 bool is_out_of_reach(const Missing& missing) {
     return !missing.is_gone && !missing.code.empty() && missing.code != "download";
-}
-
-void find_out_about_key(std::vector<PlannedFile>& files, const std::string& key, const std::stop_token& stop) {
-    std::optional<bool> lacks_key;
-    for (PlannedFile& file : files) {
-        if (!file.missing || file.missing->code != "curseforge-key") continue;
-        if (!lacks_key) lacks_key = lacks_curseforge_key(key, stop);
-        if (*lacks_key) file.missing->reason = "CurseForge wants an API key: Settings → Launcher";
-        else file.missing->code = "download";
-    }
 }
 
 enum class Answer : std::uint8_t { there, gone, none };
@@ -102,10 +97,19 @@ FileFailure failure_of(const Planned& planned, const Missing& missing) {
             .is_final = missing.is_gone && missing.code != "not-found"};  // a server may get what it lacks
 }
 
-void check_missing(const Installation& to, const std::vector<Planned>& plan, std::vector<PlannedFile>& files,
-                   const Manifest& old, const Manifest& record, const std::stop_token& stop) {
-    find_out_about_key(files, to.curseforge_key, stop);
-    const std::set<std::string> known = played_without(plan, old);
+void find_out_about_key(std::vector<PlannedFile>& files, const std::string& key, const std::stop_token& stop) {
+    std::optional<bool> lacks_key;
+    for (PlannedFile& file : files) {
+        if (!file.missing || file.missing->code != "curseforge-key") continue;
+        if (!lacks_key) lacks_key = lacks_curseforge_key(key, stop);
+        if (*lacks_key) file.missing->reason = "CurseForge wants an API key: Settings → Launcher";
+        else file.missing->code = "download";
+    }
+}
+
+void check_missing(const Installation& to, const std::vector<Planned>& plan, const std::vector<PlannedFile>& files,
+                   const Transaction& moves) {
+    const std::set<std::string> known = played_without(plan, moves.before);
     const Stopped last = Stopped::load(to.place);
     const auto is_accepted = [&](const std::string& path) {
         return to.goes_on && last.can_go_on && std::ranges::count(last.failures, path, &FileFailure::path);
@@ -117,8 +121,10 @@ void check_missing(const Installation& to, const std::vector<Planned>& plan, std
         const bool is_mod = plan[i].content.has_value();
         mods += is_mod;
         const std::optional<Missing>& missing = files[i].missing;
-        if (!missing || known.contains(plan[i].path)) continue;
-        (missing->is_gone ? gone : late).push_back(failure_of(plan[i], *missing));
+        if (!missing) continue;
+        const bool is_played = switches_off_last(moves, plan[i].path);
+        if (!is_played && known.contains(plan[i].path)) continue;
+        (missing->is_gone && !is_played ? gone : late).push_back(failure_of(plan[i], *missing));
         gone_mods += is_mod && missing->is_gone;
         mods_out_of_reach += is_mod && is_out_of_reach(*missing);
         // The player can do something about a key.
@@ -131,13 +137,13 @@ void check_missing(const Installation& to, const std::vector<Planned>& plan, std
                              late.size() > 1 ? fmt::format(" and {} more", late.size() - 1) : "", late.front().reason);
     if (code.empty()) code = late.empty() ? "busy" : "download";
 
-    Stopped stopped{.version = record.pack_version,
-                    .index_hash = record.index_hash,
+    Stopped stopped{.version = moves.after.pack_version,
+                    .index_hash = moves.after.index_hash,
                     .failures = std::move(late),
                     .can_go_on = mods_out_of_reach * 2 <= mods,
                     .force = to.force,
                     .replace_players = to.replace_players,
-                    .shared_copy = record.shared_copy};
+                    .shared_copy = moves.after.shared_copy};
     if (lacks_most) std::ranges::move(gone, std::back_inserter(stopped.failures));
     if (!to.doubt.empty()) stopped.failures.push_back({"pack.toml", to.doubt});
     if (std::ranges::all_of(stopped.failures, is_accepted, &FileFailure::path)) return;

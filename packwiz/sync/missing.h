@@ -1,12 +1,18 @@
-// Decides what becomes of an installation that cannot have all that its pack names, documents and files alike:
+// Decides what becomes of an installation that cannot have all that its pack names, documents and files alike. The last
+// version of a missing mod stays in its place. Where the game's version changes, it is off until its next one comes:
+// the game would not start with it.
 //
-// - What is gone is left out and told: its server says so (404, 410), has another whole file than the pack's digest
-//   tells, or was never named. The last version of a mod stays in its place. Where the game's version changes, it is
-//   switched off until its next one comes: the game would not start with it.
-// - All else stops the installation, and so does a pack most of whose mods are gone at once. Nothing changes, what has
-//   arrived is kept, and the player decides: they try again, or go on without what they were told of. Not while most
-//   of the mods are merely out of reach: after an outage that would leave a game without any.
-// - What the installed version is played without holds up no later one.
+// The installation stops where
+// - it would switch off a mod that the player plays with, whatever the reason;
+// - most of the pack's mods are gone at once, or its documents are of different versions;
+// - something else may come back, and the installed version is not played without it already.
+//
+// Nothing changes then, what has arrived is kept, and the player decides: they try again, or go on without what they
+// were told of. Not while most of the mods are merely out of reach: after an outage that would leave a game without
+// any.
+//
+// All else that is missing is left out and told. Gone is what its server says so of (404, 410) or has as another whole
+// file than the pack's digest tells, and what was never named.
 #pragma once
 
 #include "packwiz/sync/settlement.h"
@@ -33,10 +39,13 @@ struct Stopped {
 // How the player and the record are told of it.
 FileFailure failure_of(const Planned&, const Missing&);
 
+// Rewords why CurseForge has refused files. Asks it once whether it wants a key. Throws base::Cancelled.
+void find_out_about_key(std::vector<PlannedFile>&, const std::string& curseforge_key, const std::stop_token&);
+
 // Returns when the installation can go on. Else puts on record why not, and throws NetworkError. `files`: how far each
-// of the plan is. `record`: of the new version. Throws base::Cancelled, too.
-void check_missing(const Installation&, const std::vector<Planned>& plan, std::vector<PlannedFile>& files,
-                   const Manifest& old, const Manifest& record, const std::stop_token&);
+// of the plan is. `moves`: how the installation would end.
+void check_missing(const Installation&, const std::vector<Planned>& plan, const std::vector<PlannedFile>& files,
+                   const Transaction& moves);
 
 // Whether another attempt may bring these. Asks each server once, for a few seconds: somebody waits to play.
 bool may_be_back(const std::vector<FileFailure>&, const std::string& curseforge_key, const std::stop_token&);

@@ -135,6 +135,12 @@ TEST_CASE_FIXTURE(LackingPack, "the player goes on without what they were told o
         CHECK(manifest.failed == Paths{"mods/lamps-" + version + ".jar"});
         CHECK(tree(game).size() == 3);
     }
+    // Its last version would be switched off.
+    const Tree before = tree(game);
+    pack.minecraft = "1.21";
+    publish_without("5");
+    CHECK(refusal().first == "download");
+    CHECK(tree(game) == before);
     publish("5");
     CHECK(sync().complete);
     CHECK(tree(game).size() == 3);
@@ -152,6 +158,11 @@ TEST_CASE_FIXTURE(LackingPack, "the last version of a missing mod rests while th
     publish("1");
     sync();
     pack.minecraft = "1.21";
+    publish_without("2", gone);
+    CHECK(refusal().first == "download");  // the player is asked first
+    CHECK(told() == Paths{"mods/lamps-2.jar"});
+    CHECK(mods() == Paths{"doors.jar", "lamps-1.jar", "stairs.jar"});
+    go_on();
     for (const std::string version : {"2", "3"}) {
         publish_without(version, gone);
         sync();
@@ -216,7 +227,8 @@ TEST_CASE_FIXTURE(LackingPack, "the last version rests and returns also where al
     pack.add_mod("lamps", "lamps.jar", "2");
     pack.publish("2");
     server.serve("/jars/lamps.jar", {.status = 404});
-    sync();
+    refusal();
+    go_on();
     CHECK(tree(game / "mods") == Tree{{"lamps.jar.disabled", "1"}});
     server.serve("/jars/lamps.jar", {.body = "2"});
     CHECK(sync().complete);

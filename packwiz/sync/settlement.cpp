@@ -154,7 +154,7 @@ private:
             if (const FileRecord* last = past_.recorded(planned.path); last && past_.find(planned.path)) {
                 const bool is_damaged = last->hash == planned.hash;  // else it would not have been fetched
                 if (is_damaged) (record().files[planned.path] = *last).hash.clear();
-                else keep(planned.path, *last);
+                else keep(planned.path, *last, planned.path);
             }
             if (planned.content && !(is_new && past_.player_has(*planned.content)))
                 record().mods.push_back(*planned.content);
@@ -194,12 +194,12 @@ private:
     }
 
     // The last version of what cannot be had. The game does not start with a mod for another one.
-    void keep(const std::string& path, FileRecord file) {
+    void keep(const std::string& path, FileRecord file, const std::string& successor) {
         const auto &before = past_.record.minecraft_version, &now = record().minecraft_version;
         const bool is_on = past_.find(path) == path, rests = past_.rests(path);
         if (!file.made_for && is_on && before != now && path.starts_with(mods_folder)) file.made_for = before;
         const bool fits = !file.made_for || file.made_for == now;
-        if (before != now && (fits ? rests : is_on)) moves_.switched.push_back({path, fits});
+        if (before != now && (fits ? rests : is_on)) moves_.switched.push_back({path, fits, successor});
         if (fits) file.made_for.reset();
         file.off = !is_on && !rests;
         record().files.insert_or_assign(path, std::move(file));
@@ -312,7 +312,7 @@ private:
         if (next != past_.predecessors.end()) {
             const std::size_t i = next - past_.predecessors.begin();
             if (files_[i].state == State::failed) {
-                keep(path, file);
+                keep(path, file, plan_[i].path);
                 record().mods.push_back(*mod);
                 return;
             }
