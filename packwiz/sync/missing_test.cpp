@@ -503,6 +503,19 @@ TEST_CASE_FIXTURE(LackingPack, "somebody who waits to play waits only for what t
         CHECK(refusal().first == "busy");
         CHECK(server.requests().size() == 2);  // the documents
     }
+    SUBCASE("but for a file that was still of the last version") {
+        pack.files = {{"config/lamps", "1"}};
+        pack.publish("2");
+        sync();
+        pack.files = {{"config/lamps", "2"}};
+        pack.publish("3");
+        server.serve("/pack/config/lamps", {.body = "1"});
+        CHECK(sync().failed.size() == 2);
+        server.serve("/pack/config/lamps", {.body = "2"});
+        options.is_awaited = true;
+        CHECK(sync().failed == Paths{"mods/lamps-2.jar"});
+        CHECK(tree(game).at("config/lamps") == "2");
+    }
     SUBCASE("but for a document that was still of the last version, whatever else is missing") {
         server.serve("/jars/lamps-2.jar", {.status = 404});
         const std::string old = pack.metafiles.at("mods/doors.pw.toml");
