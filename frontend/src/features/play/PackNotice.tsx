@@ -14,13 +14,15 @@ export function PackNotice({ instance, packStatus: status, busy, running, onUpda
   if (!status || busy || running) return null
   const { installed_version, latest_version } = status
   const locked = instance.modpack_locked
+  const outdated = !!installed_version && hasUpdate(instance, status)
+  const stays = outdated && !locked // and its source only has the files of the next version
   const update =
     !locked ? t('play.updateLockHint')
     : latest_version ? t('play.updateAvailableVersion', { version: latest_version })
     : t('play.updateAvailable')
   return (
     <>
-      {installed_version && hasUpdate(instance, status) && (
+      {outdated && (
         <p className="relative -mb-1 flex items-center gap-2 text-soft">
           {locked ? <ArrowUpCircle className="size-4 shrink-0 text-accent" /> : <TriangleAlert className="size-4 shrink-0 text-warn" />}
           {update}
@@ -35,14 +37,14 @@ export function PackNotice({ instance, packStatus: status, busy, running, onUpda
           </Button>
         </p>
       )}
-      <MissingFiles status={status} onRetry={onRetryPack} onGoOn={onGoOnWithout} />
+      <MissingFiles status={stays ? { ...status, stopped: null } : status} onRetry={stays ? null : onRetryPack} onGoOn={onGoOnWithout} />
     </>
   )
 }
 
 interface MissingFilesProps {
   status: ModpackStatus
-  onRetry: () => void
+  onRetry: (() => void) | null
   onGoOn: () => void
 }
 
@@ -67,9 +69,11 @@ function MissingFiles({ status, onRetry, onGoOn }: MissingFilesProps) {
           <TriangleAlert className="size-4 shrink-0" />
           {text}
         </button>
-        <Button variant="quiet" size="sm" onClick={onRetry}>
-          {t('ui.tryAgain')}
-        </Button>
+        {onRetry && (
+          <Button variant="quiet" size="sm" onClick={onRetry}>
+            {t('ui.tryAgain')}
+          </Button>
+        )}
         {stopped?.can_go_on && (
           <Button variant="quiet" size="sm" onClick={onGoOn}>
             {t('play.goOnWithout')}

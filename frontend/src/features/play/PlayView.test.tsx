@@ -207,6 +207,11 @@ test('the player may go on without the files that stopped an update', async () =
   await show(playView({}, { packStatus: status({ stopped: { version: '2', failures, can_go_on: true } }) }))
   await press('Go on without them')
   expect(actions.onGoOnWithout).toHaveBeenCalled()
+  // An unlocked pack gets no next version, nor does it wait for one.
+  const packStatus = status({ installed_version: '1', latest_version: '2', update_available: true, failures, stopped: { version: '2', failures, can_go_on: true } })
+  await show(playView({ pack: { kind: 'packwiz', url: '', unsup: false }, modpack_locked: false }, { packStatus }))
+  expect(document.body.textContent).toContain("2 files couldn't be downloaded.")
+  expect(document.body.textContent).not.toMatch(/Try again|Go on without them/)
 })
 
 test('files that are missing are told with their reasons', () => {
