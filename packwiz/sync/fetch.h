@@ -59,7 +59,9 @@ struct Patience {
 
 // A document. Both throw IoError, NetworkError and base::Cancelled.
 std::string fetch_text(const std::string& url, const Patience&, const std::stop_token&);
-std::optional<std::string> fetch_text_if_present(const std::string& url, const Patience&, const std::stop_token&);
+// Some hosts refuse whatever they do not have, but not what `was_there`.
+std::optional<std::string> fetch_text_if_present(const std::string& url, const Patience&, const std::stop_token&,
+                                                 bool was_there = false);
 
 // A file of a pack that is itself a local one. Throws base::FileError and base::Cancelled.
 http::IncomingFile::Finished copy_local(const base::fs::path& file, const base::fs::path& target, base::DigestKind,

@@ -69,12 +69,13 @@ std::string fetch_text(const std::string& url, const Patience& patience, const s
 }
 
 std::optional<std::string> fetch_text_if_present(const std::string& url, const Patience& patience,
-                                                 const std::stop_token& stop) {
+                                                 const std::stop_token& stop, bool was_there) {
     return with_errors(url, [&]() -> std::optional<std::string> {
         try {
             return fetch(url, {patience.attempts}, stop, longest_document, patience.limit);
         } catch (const http::Refused& refusal) {
-            if (refusal.status == 429 || refusal.status >= 500) throw;
+            const bool is_gone = refusal.status == 404 || refusal.status == 410;
+            if (refusal.status == 429 || refusal.status >= 500 || (was_there && !is_gone)) throw;
             return std::nullopt;
         }
     });

@@ -83,9 +83,10 @@ public:
         const std::string flavors_url = join_url(base_, "unsup.toml");
         if (options_.unsup) urls.push_back(flavors_url);
         if (must_be_signed()) urls.push_back(join_url(base_, "unsup.sig"));
-        const std::vector<Fetched> texts = parallel_run(
-            urls, urls.size(), stop_,
-            [&](const std::string& url, const std::stop_token&) { return try_to_get(url, url == flavors_url); });
+        const std::vector<Fetched> texts =
+            parallel_run(urls, urls.size(), stop_, [&](const std::string& url, const std::stop_token&) {
+                return try_to_get(url, url == flavors_url, old.flavors_hash.has_value());
+            });
         const std::string& pack_text = texts[0].get();
         pack_ = model::read_pack(pack_text);
         report(SyncProgress::fetching, "Fetching index.toml");
@@ -147,11 +148,11 @@ private:
         on_progress_({std::move(message), 0, total, stage});
     }
 
-    Fetched try_to_get(const std::string& url, bool may_be_missing = false) const {
+    Fetched try_to_get(const std::string& url, bool may_be_missing = false, bool was_there = false) const {
         const Patience patience =
             options_.is_awaited ? Patience{1, players_patience} : Patience{may_be_missing ? 3 : 1};
         try {
-            if (may_be_missing) return {fetch_text_if_present(url, patience, stop_), nullptr};
+            if (may_be_missing) return {fetch_text_if_present(url, patience, stop_, was_there), nullptr};
             return {fetch_text(url, patience, stop_), nullptr};
         } catch (...) { return {{}, std::current_exception()}; }
     }

@@ -241,11 +241,15 @@ TEST_CASE_FIXTURE(SyncFixture, "flavours choose among a pack's files") {
     sync(true);
     CHECK(mods() == 3);
 
+    for (const int status : {401, 403, 500}) {
+        server.serve("/pack/unsup.toml", {.status = status});
+        CHECK_THROWS_AS(sync(true), NetworkError);
+        CHECK(mods() == 3);
+    }
     server.serve("/pack/unsup.toml", {.status = 404});
     CHECK(sync(true).complete);
-    server.serve("/pack/unsup.toml", {.status = 500});
-    CHECK_THROWS_AS(sync(true), NetworkError);
-    CHECK(mods() == 3);
+    server.serve("/pack/unsup.toml", {.status = 403});  // as some hosts say of what they never had
+    CHECK(sync(true).complete);
 }
 
 TEST_CASE_FIXTURE(SyncFixture, "an update into a folder on another disk changes all or nothing") {
