@@ -84,8 +84,10 @@ void sync_modpack(Launcher& launcher, const std::string& instance_id, SyncMode m
     const Instance instance = launcher.instances.get(instance_id);
     const packwiz::OnSyncProgress report = as_launch_progress(instance_id, on_progress);
     if (!archive_provider(launcher, instance)) return sync_packwiz(launcher, instance, mode, false, report, stop);
-    std::optional<std::string> version = packwiz::Stopped::load(install_place(launcher.paths, instance_id)).version;
-    if (version->empty() || mode == SyncMode::repair || mode == SyncMode::reinstall) version.reset();
+    const packwiz::Stopped stopped = packwiz::Stopped::load(install_place(launcher.paths, instance_id));
+    const bool is_of_provider = !stopped.version.empty() && !stopped.shared_copy;
+    std::optional<std::string> version;
+    if (is_of_provider && (mode == SyncMode::update || mode == SyncMode::go_on)) version = stopped.version;
     update_modpack(launcher, instance_id, version, {}, report, stop, mode == SyncMode::go_on);
 }
 

@@ -133,6 +133,11 @@ TEST_CASE("another computer takes a shared repository over") {
         CHECK(base::read_file(all.game("a") / "scripts/lamps.zs") == "bright = true\n");
         CHECK_FALSE(has_unpublished_changes(all.launcher, "a"));
         CHECK(list_mods(all.launcher, "a").size() == 2);
+        fs::remove(all.game("a") / "mods/lamps.jar");
+        all.server.disturb("/content/modrinth-files/*",
+                           {.instead = [](const auto&) { return testing::Reply{.status = 403}; }});
+        CHECK_THROWS_AS(sync_from_shared(all.launcher, "a", [](const LaunchProgress&) {}, {}), PackUnreachable);
+        all.server.disturb("/content/modrinth-files/*", {});
         sync_modpack(all.launcher, "a", SyncMode::update, [](const LaunchProgress&) {}, {});
         CHECK(all.publish().newer);  // friends would lose what came from the shared copy
     }
