@@ -13,6 +13,7 @@ namespace {
 namespace fs = base::fs;
 
 constexpr int most_failures = 48;
+constexpr std::size_t most_asked_at_once = 32;
 
 std::string server_of(const std::string& url) { return url.substr(0, url.find('/', url.find("//") + 2)); }
 
@@ -55,12 +56,13 @@ void Servers::leave_silent(const std::vector<Planned>& plan, const std::string& 
         if (!local_path(planned.url)) urls.emplace(server_of(planned.url), planned.url);
     const std::vector servers(urls.begin(), urls.end());
     using Clock = std::chrono::steady_clock;
-    parallel_run(servers, servers.size(), stop, [&](const auto& server, const std::stop_token& cancelled) {
-        const auto began = Clock::now();
-        try {
-            return first_answer(server.second, curseforge_key, cancelled).ok();
-        } catch (const http::Error&) {}
-        const bool is_silent = Clock::now() - began >= players_patience;  // others may only have dropped this one
+    const auto began = Clock::now();
+    const auto is_late = [&] { return Clock::now() - began >= players_patience; };
+    parallel_run(servers, most_asked_at_once, stop, [&](const auto& server, const std::stop_token& cancelled) {
+        if (!is_late()) try {
+                return first_answer(server.second, curseforge_key, cancelled).ok();
+            } catch (const http::Error&) {}
+        const bool is_silent = is_late();  // others may only have dropped this one
         const std::lock_guard lock(mutex_);
         if (is_silent) failures_[server.first] = most_failures;
         return false;
