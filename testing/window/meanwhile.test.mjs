@@ -80,11 +80,15 @@ test('a notice lies over nothing that a view ends with, and an error moves nothi
   const cave = path.join(app.data, 'instances', id, 'minecraft/saves/Cave')
   fs.mkdirSync(cave, { recursive: true })
   fs.writeFileSync(path.join(cave, 'level.dat'), 'damaged')
+  await app.call('save_settings', { changes: { reduce_motion: true } }) // which shortens no time that is there to react
+  await app.reload()
+  await app.click('nav button', 'Instances')
   await installSlowly(app, services, 60_000)
   await app.inPage(() => {
     window.inTheWay = []
     new MutationObserver((changes) => {
       for (const one of changes.flatMap(({ addedNodes }) => [...addedNodes]).filter((node) => node.parentElement?.matches('[role=status]:has(p)'))) {
+        for (const movement of one.getAnimations()) movement.currentTime = 300
         const { x, y, width, height } = one.getBoundingClientRect()
         window.inTheWay.push(one.contains(document.elementFromPoint(x + width / 2, y + height / 2)))
       }
