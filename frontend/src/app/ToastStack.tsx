@@ -12,12 +12,15 @@ const looks: Record<ToastKind, { icon: typeof Info; color: string; frame: string
   progress: { icon: Download, color: 'text-accent', frame: 'border-ambrel-500/40' },
 }
 
-/** In the corner where nothing is pressed: what scrolls ends above, dialogs have their buttons at the right, and chosen rows a bar at the foot. */
+/**
+ * In the corner where nothing is pressed: what scrolls ends above, dialogs have their buttons at the right, and chosen
+ * rows a bar at the foot. What comes goes on top, and moves nothing.
+ */
 export function ToastStack() {
   const stack = useRef<HTMLDivElement>(null)
   const { toasts, side, hold, close } = useHeldToasts(stack)
   return (
-    <div ref={stack} role="status" onPointerEnter={hold} className={`pointer-events-none fixed right-5 bottom-5 z-40 flex w-80 max-w-[90vw] flex-col gap-2 [body:has(main_[role=toolbar])_&]:bottom-20 [body:has([aria-modal])_&]:right-auto [body:has([aria-modal])_&]:left-5 ${side}`}>
+    <div ref={stack} role="status" onPointerEnter={hold} className={`pointer-events-none fixed right-5 bottom-5 z-40 flex w-80 max-w-[90vw] flex-col-reverse gap-2 [body:has(main_[role=toolbar])_&]:bottom-20 [body:has([aria-modal])_&]:right-auto [body:has([aria-modal])_&]:left-5 ${side}`}>
       {toasts.map(toast => (
         <ToastCard key={toast.id} toast={toast} onClose={() => close(toast.id)} />
       ))}
@@ -25,7 +28,7 @@ export function ToastStack() {
   )
 }
 
-/** While the pointer is on them, they stay where they are: what comes goes on top, and only the player closes any. */
+/** While the pointer is on them, only the player closes any. */
 function useHeldToasts(stack: RefObject<HTMLElement | null>) {
   const toasts = useToasts(state => state.toasts)
   const [held, setHeld] = useState<{ toasts: Toast[]; side: string } | null>(null)
@@ -43,7 +46,7 @@ function useHeldToasts(stack: RefObject<HTMLElement | null>) {
   }, [isHeld, stack])
   const find = (all: Toast[], id: number) => all.find(toast => toast.id === id)
   return {
-    toasts: held ? [...toasts.filter(({ id }) => !find(held.toasts, id)), ...held.toasts.map(old => find(toasts, old.id) ?? old)] : toasts,
+    toasts: held ? [...held.toasts.map(old => find(toasts, old.id) ?? old), ...toasts.filter(({ id }) => !find(held.toasts, id))] : toasts,
     side: held?.side ?? '',
     hold: () => setHeld({ toasts, side: stack.current!.offsetLeft < 100 ? 'right-auto! left-5!' : 'right-5! left-auto!' }),
     close: (id: number) => {
