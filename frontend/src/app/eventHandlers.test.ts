@@ -204,6 +204,14 @@ test('the message of an export stays when a second one is refused', async () => 
   expect([await answer, useToasts.getState().toasts]).toEqual(['/a.zip', []])
 })
 
+test('what a pack lacked is no longer told when the player tries again', async () => {
+  native.answers.sync_modpack = () => null
+  native.emit('modpack://done', { instance_id: 'a', error: 'no such file', cancelled: false })
+  expect(ui().error?.message).toBe('no such file')
+  await workOnPack('a', 'sync_modpack')
+  expect(ui().error).toBeNull()
+})
+
 test('what is refused for itself leaves no trace', async () => {
   native.answers.sync_modpack = refuse
   await expect(workOnPack('b', 'sync_modpack')).rejects.toBe('busy')

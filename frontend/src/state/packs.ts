@@ -2,11 +2,12 @@ import type { Instance, ModpackStatus, QuickPlay } from '../native/records'
 import { call } from '../native/transport'
 import { findInstance, flushInstance, refreshInstances } from './instances'
 import { begin, launchInstance } from './operations'
-import { showError } from './ui'
+import { clearError, showError } from './ui'
 
 type PackCommand = 'sync_modpack' | 'repair_modpack' | 'reinstall_modpack' | 'sync_from_shared'
 
 async function maintain(id: string, start: () => Promise<null>) {
+  clearError()
   await flushInstance(id)
   await begin('maintaining', id, start)
 }
