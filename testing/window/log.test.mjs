@@ -84,4 +84,12 @@ test('a game that Java refuses to start shows why', async (t) => {
   await app.waitFor('[role=dialog]', "Unrecognized VM option 'Nonsense'")
   await app.waitFor('[role=dialog] [role=status]', 'Crashed (exit code 1)') // and no toast over the last lines
   await app.screenshot('log-crash.png')
+
+  await app.press(escape)
+  await app.waitUntilGone('[role=dialog]')
+  await app.call('update_instance', { id: instance.id, changes: { pre_launch_command: 'sleep 3' } })
+  await app.click('main button', 'PLAY')
+  await app.click('nav button', 'Servers') // who does something else meanwhile is led there, no more
+  await app.click('[role=status] button', 'My game ended with an error')
+  await app.waitFor('[role=dialog] [role=status]', 'Crashed (exit code 1)')
 })

@@ -71,8 +71,12 @@ interface LogProps {
   exitCode?: number | undefined
 }
 
+const logName = (instanceId: string) => `log:${instanceId}`
+
 export const openLog = (instanceId: string, live: boolean, exitCode?: number) =>
-  showInDialog('log', <LogDialog {...{ instanceId, live, exitCode }} />)
+  showInDialog(logName(instanceId), <LogDialog {...{ instanceId, live, exitCode }} />)
+
+export const isLogOpen = (instanceId: string) => useUi.getState().dialogs.some(({ name }) => name === logName(instanceId))
 
 function LogDialog({ instanceId, live, exitCode }: LogProps) {
   const [uploading, setUploading] = useState(false)
@@ -88,7 +92,7 @@ function LogDialog({ instanceId, live, exitCode }: LogProps) {
     setUploading(false)
   }
   const instanceName = useInstances(() => findInstance(instanceId)?.name ?? '')
-  return <LogViewer {...{ instanceId, instanceName, live, exitCode, uploading }} onUpload={upload} onClose={() => closeDialog('log')} />
+  return <LogViewer {...{ instanceId, instanceName, live, exitCode, uploading }} onUpload={upload} onClose={() => closeDialog(logName(instanceId))} />
 }
 
 export const openAccounts = () => openDialog('accounts', <Accounts />)

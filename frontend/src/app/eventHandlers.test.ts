@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { instance, settings } from '../../dev/fixtures'
 import { deferred, stubNative } from '../../dev/stubNative'
 import type { ExitInfo, Instance, ModpackStatus, PackDone } from '../native/records'
@@ -85,6 +85,12 @@ test('a launch from the click to the end', async () => {
   expect(openDialogs()).toEqual([])
 })
 
+function beginToType() {
+  const field = document.body.appendChild(document.createElement('input'))
+  field.focus()
+  onTestFinished(() => field.remove())
+}
+
 test.each([
   { end: 'a crash', started: true, info: { code: 1 }, log: true },
   { end: 'a crash without the log', quiet: true, started: true, info: { code: 1 }, log: false, toast: 'A ended with an error (exit code 1).' },
@@ -93,13 +99,16 @@ test.each([
   { end: 'a stop by the user', started: true, stopped: true, info: { code: 1 }, log: false },
   { end: 'a launch that failed', started: false, info: { code: null, error: 'no Java' }, log: false, error: 'no Java' },
   { end: 'a cancelled launch', started: false, info: { code: null, cancelled: true }, log: false },
-  { end: 'a crash of another instance', id: 'b', started: true, info: { code: 1, error: 'lost' }, log: true, toast: 'B: lost' },
-])('$end: does the log open, and what does the page say', ({ id = 'a', quiet, started, stopped, info, log, error, toast }) => {
+  { end: 'a crash of another instance', id: 'b', started: true, info: { code: 1, error: 'lost' }, log: false, toast: 'B: lost' },
+  { end: 'a crash in another view', turn: () => showView('servers'), started: true, info: { code: 1 }, log: false, toast: 'A ended with an error (exit code 1).' },
+  { end: 'a crash while the player types', turn: beginToType, started: true, info: { code: 1 }, log: false, toast: 'A ended with an error (exit code 1).' },
+])('$end: does the log open, and what does the page say', ({ id = 'a', turn, quiet, started, stopped, info, log, error, toast }) => {
   if (quiet) useSettings.setState({ settings: { ...settings, console_on_crash: false } })
+  turn?.()
   if (started) native.emit('launch://started', id)
   if (stopped) stopGame(id)
   exit({ instance_id: id, ...info })
-  expect(openDialogs()).toEqual(log ? ['log'] : [])
+  expect(openDialogs()).toEqual(log ? ['log:a'] : [])
   expect(ui().error?.message).toBe(error)
   expect(useToasts.getState().toasts.map(toast => toast.message)).toEqual(toast ? [toast] : [])
 })

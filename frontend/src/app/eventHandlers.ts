@@ -11,7 +11,7 @@ import { getSettings } from '../state/settings'
 import { pushToast } from '../state/toasts'
 import { isOpen, showError } from '../state/ui'
 import { closeWindow } from './closing'
-import { openLog } from './dialogs'
+import { isLogOpen, openLog } from './dialogs'
 import { openPackFile, showInstance } from './packDialogs'
 import { runForwarded } from './startupInput'
 
@@ -32,7 +32,7 @@ function gameStarted(id: string) {
   refreshInstances().catch(ignore) // it has been played just now
   filesChanged(id) // its pack may have been updated on the way
   const settings = getSettings()
-  if (settings?.console_on_launch) openLog(id, true)
+  if (settings?.console_on_launch && mayShowLog(id)) openLog(id, true)
   if (settings?.launch_behavior === 'hide') call('window_minimize').catch(ignore)
   if (settings?.launch_behavior === 'quit') call('window_close_after_work').catch(ignore)
 }
@@ -60,12 +60,17 @@ function gameExited({ instance_id: id, code, error, error_code, needs_relogin, c
   if (isAway) call('window_restore').catch(ignore)
   const showsLog = started && (crashed ? settings?.console_on_crash : settings?.console_on_quit)
   const exitCode = crashed && !error ? code! : undefined
-  if (showsLog) openLog(id, false, exitCode) // which says how the game ended
-  else if (exitCode !== undefined) pushToast(say('page.crashed', { name, code: exitCode }), 'error')
+  const show = () => openLog(id, false, exitCode)
+  if (showsLog && mayShowLog(id)) show() // which says how the game ended
+  else if (exitCode !== undefined) pushToast(say('page.crashed', { name, code: exitCode }), 'error', show)
+  else if (showsLog && !crashed) pushToast(`${name}: ${say('logViewer.lastSessionLog')}`, 'info', show)
 }
 
 /** Leads from a notice to the view that tells more of an instance, and what can be done about it. Nothing where that shows already. */
 const wayTo = (id: string) => (isSelected(id) && isOpen('play') ? undefined : () => showInstance(id))
+
+/** A log comes by itself only to who looks at its instance and types nothing, or reads it already. */
+const mayShowLog = (id: string) => isLogOpen(id) || (!wayTo(id) && !document.activeElement?.matches('input, textarea'))
 
 /** Tells once what went wrong in the background: where the player looks at the instance, else in a toast. */
 function reportFailure(id: string, error: Failure) {

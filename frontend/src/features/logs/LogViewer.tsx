@@ -73,7 +73,12 @@ export function LogViewer({ instanceId, instanceName, live, exitCode, uploading,
             {t('mods.folder')}
           </Button>
           <CopyAnythingButton copy={() => call('read_log', { instanceId }).then(copyText, () => false)} />
-          <Button icon={<Upload />} busy={uploading} onClick={onUpload}>
+          <Button
+            icon={<Upload />}
+            busy={uploading}
+            onClick={onUpload}
+            className="rise-over" // a log may come by itself, under a click that is on its way
+          >
             {t('logViewer.uploadPaste', { host: logPasteName })}
           </Button>
         </>
