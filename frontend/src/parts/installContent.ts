@@ -1,6 +1,11 @@
 import type { Translate } from '../i18n/TranslationScope'
 import type { InstallResult } from '../native/records'
 import { call } from '../native/transport'
+import { findInstance, selectInstance } from '../state/instances'
+import { sayError } from '../state/say'
+import { pushToast } from '../state/toasts'
+import { showError, showView } from '../state/ui'
+import { useShown } from '../ui/useShown'
 import { downloadByHand } from './manual-downloads/downloadByHand'
 
 /** The last installation of each project: the next one waits for it, so that the version stays which was chosen last. */
@@ -36,6 +41,18 @@ async function installNow({ name, versionId, ...project }: Wanted): Promise<Inst
   if (!manualMods) return null
   if (versionId) return call('install_content_version', { ...project, versionId, manualMods })
   return call('install_content', { ...project, manualMods })
+}
+
+/** Tells why something could not be installed. Who has gone on since they asked reads what and where, and is led there. */
+export function useRefusal(instanceId: string) {
+  const shown = useShown()
+  return (name: string, error: unknown) => {
+    if (shown.current) return showError(error)
+    pushToast(`${findInstance(instanceId)?.name ?? instanceId}: ${name}: ${sayError(error)}`, 'error', () => {
+      selectInstance(instanceId)
+      showView('mods')
+    })
+  }
 }
 
 export const installedText = (t: Translate, { item: { name }, dependencies: { length: n } }: InstallResult) =>

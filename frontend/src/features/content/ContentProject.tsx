@@ -8,10 +8,10 @@ import { hitKey, shortNumber } from '../../parts/browse/browse'
 import { ProjectDetailFrame } from '../../parts/browse/ProjectDetailFrame'
 import { ProjectOverview } from '../../parts/browse/ProjectOverview'
 import { VersionList } from '../../parts/browse/VersionList'
-import { installContent, installedText } from '../../parts/installContent'
+import { installContent, installedText, useRefusal } from '../../parts/installContent'
 import { openExternal } from '../../state/openExternal'
 import { pushToast } from '../../state/toasts'
-import { clearError, showError } from '../../state/ui'
+import { clearError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
 import type { ProjectType } from './content'
@@ -40,6 +40,7 @@ export function ContentProject(props: Props) {
   )
   const [showVersions, setShowVersions] = useState(false)
   const [busy, setBusy] = useState<string | null>(null)
+  const refused = useRefusal(instanceId)
   const latest = versions.value?.[0]
   const outdated = installed && latest !== undefined && latest.version_id !== installedVersion
 
@@ -54,7 +55,7 @@ export function ContentProject(props: Props) {
         await onInstalled()
       }
     } catch (error) {
-      showError(error)
+      refused(hit.title, error)
     }
     setBusy(null)
   }

@@ -5,6 +5,7 @@ import { deferred, stubNative } from '../../../dev/stubNative'
 import { control, lastError, press, showPage } from '../../../dev/testPage'
 import type { InstalledMod, ModInfo } from '../../native/records'
 import { reloadMods } from '../../state/installedMods'
+import { useToasts } from '../../state/toasts'
 import '../../ui/doubleClicks'
 import { ContentView } from './ContentView'
 import type { ContentViewProps } from './InstanceContent'
@@ -126,16 +127,17 @@ test('a double click on a bin removes one mod, and removing several asks first',
   expect(document.querySelector('[role=dialog]'), 'what was answered is not asked again').toBeNull()
 })
 
-test('a change of version leaves the versions of another mod open', async () => {
+test('a change of version leaves the versions of another mod open, and names the mod to who has gone on when it fails', async () => {
   const installed = deferred<object>()
+  const refused = deferred<object>()
   const version = { version_id: '2', version_number: '2.0', game_versions: [], loaders: [] }
   stubNative({
     list_mods: () => ['lamp', 'door'].map(name => mod(name)),
     mod_info: ({ projectId }) => info(projectId),
     content_versions: () => [version],
-    install_content_version: () => installed.promise,
+    install_content_version: ({ projectId }) => (projectId === 'door' ? installed : refused).promise,
   })
-  await showPage(view('versions'))
+  const show = await showPage(view('versions'))
   await settle()
   const open = (row: number) => act(async () => document.querySelectorAll<HTMLElement>('[title="Change version"]')[row]!.click())
   await open(0)
@@ -144,6 +146,10 @@ test('a change of version leaves the versions of another mod open', async () => 
   await act(async () => installed.resolve({ item: { name: 'Door' }, dependencies: [] }))
   await settle()
   expect(document.body.textContent).toContain('2.0')
+  await press('Install')
+  await show(view('another'))
+  await act(async () => refused.reject('no such file'))
+  expect(useToasts.getState().toasts.at(-1)?.message).toBe('versions: lamp: no such file')
 })
 
 test('a failed update is no praise: its reason shows', async () => {

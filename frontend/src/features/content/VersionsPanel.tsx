@@ -3,10 +3,9 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { InstalledMod } from '../../native/records'
 import { call } from '../../native/transport'
 import { VersionList } from '../../parts/browse/VersionList'
-import { installContent } from '../../parts/installContent'
+import { installContent, useRefusal } from '../../parts/installContent'
 import { displayName } from '../../state/installedMods'
 import { pushToast } from '../../state/toasts'
-import { showError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
 import { typeOf } from './content'
 
@@ -26,10 +25,11 @@ export function VersionsPanel({ instanceId, mod, onChanged }: Props) {
     call('content_versions', { instanceId, projectId, projectType, source }),
   )
   const [busy, setBusy] = useState<string | null>(null)
+  const refused = useRefusal(instanceId)
+  const name = displayName(mod)
   const change = async (versionId: string) => {
     setBusy(versionId)
     try {
-      const name = displayName(mod)
       const installed = await installContent({ instanceId, name, projectId, versionId, projectType, source })
       if (installed) {
         const n = installed.dependencies.length
@@ -37,7 +37,7 @@ export function VersionsPanel({ instanceId, mod, onChanged }: Props) {
         onChanged()
       }
     } catch (error) {
-      showError(error)
+      refused(name, error)
     }
     setBusy(null)
   }
