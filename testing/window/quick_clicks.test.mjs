@@ -68,6 +68,14 @@ test('a double click does nothing to what appears under the pointer', async (t) 
   await app.press('\uE007')
   await app.waitFor('li[data-stop=a]', 'Castle tower')
 
+  await app.click('li[data-stop=i] [aria-label="Instance settings"]')
+  await app.waitFor('main button', 'Delete instance')
+  await sleep(500)
+  await app.inPage(() => [...document.querySelectorAll('main button')].at(-1).scrollIntoView())
+  await clickAt(app, await app.inPage(middle, 'main button', 'Delete instance', 0.9), 2, 600) // slower than a double click
+  await sleep(300)
+  assert.equal((await app.call('get_instances')).length, 9)
+
   await app.click('nav button', 'Play')
   await app.waitFor('main button', 'PLAY')
   await sleep(300)

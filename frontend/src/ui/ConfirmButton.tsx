@@ -2,39 +2,45 @@ import { useEffect, useRef, useState, type ComponentProps } from 'react'
 import { useTranslate } from '../i18n/TranslationScope'
 import { Button } from './Button'
 
-interface Props extends Omit<ComponentProps<typeof Button>, 'onClick'> {
-  /** What the second press says. */
+interface Props extends Omit<ComponentProps<typeof Button>, 'onClick' | 'className'> {
+  /** What the other button says. */
   confirm: string
   onConfirm: () => unknown
+  /** Its row ends with it: the other button comes before it. */
+  last?: boolean
 }
 
-/** Acts on a second press only: the first one asks, right where the button is. */
-export function ConfirmButton({ confirm, onConfirm, ...button }: Props) {
+/** Acts on a press of another button only, which the first one brings. Whoever goes on pressing where they are cancels. */
+export function ConfirmButton({ confirm, onConfirm, last, ...button }: Props) {
   const t = useTranslate()
-  const row = useRef<HTMLSpanElement>(null)
+  const place = useRef<HTMLSpanElement>(null)
   const [asking, setAsking] = useState<boolean>()
   useEffect(() => {
     // The pressed button is gone. A key that is still held down must not confirm by itself.
-    if (asking !== undefined) row.current!.querySelector<HTMLElement>('button:last-child')?.focus()
+    if (asking !== undefined) (place.current!.lastElementChild as HTMLElement).focus()
   }, [asking])
 
   return (
-    <span ref={row} className="flex shrink-0 gap-2">
-      {asking ? (
-        <>
-          <Button
-            variant="danger"
-            onClick={async () => {
-              await onConfirm()
-              setAsking(false)
-            }}
-          >
-            {confirm}
+    <span className={`flex shrink-0 gap-2 ${last ? 'flex-row-reverse' : ''}`}>
+      <span ref={place} className="grid *:col-start-1 *:row-start-1">
+        <Button {...button} onClick={() => setAsking(true)} className={asking ? 'invisible' : ''} />
+        {asking && (
+          <Button size={button.size} onClick={() => setAsking(false)}>
+            {t('common.cancel')}
           </Button>
-          <Button onClick={() => setAsking(false)}>{t('common.cancel')}</Button>
-        </>
-      ) : (
-        <Button {...button} onClick={() => setAsking(true)} />
+        )}
+      </span>
+      {asking && (
+        <Button
+          variant="danger"
+          size={button.size}
+          onClick={async () => {
+            await onConfirm()
+            setAsking(false)
+          }}
+        >
+          {confirm}
+        </Button>
       )}
     </span>
   )

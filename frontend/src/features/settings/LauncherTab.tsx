@@ -191,6 +191,7 @@ function ResetRow({ save, defaults }: Pick<Props, 'save' | 'defaults'>) {
   return (
     <ActionRow title={t('settings.resetAll.title')} hint={t('settings.resetAll.hint')}>
       <ConfirmButton
+        last
         title={t('settings.resetAll.buttonTitle')}
         disabled={!defaults}
         confirm={t('settings.resetAll.confirm')}

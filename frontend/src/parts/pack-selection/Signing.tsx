@@ -60,7 +60,7 @@ export function Signing({ instanceId, draft, onChange, canRenewKey, hasWeakHashe
             />
             {text && <CopyButton text={() => text} />}
             {canRenewKey && (
-              <ConfirmButton icon={<RotateCw />} confirm={t('instanceSettings.export.modal.regenerateConfirm')} onConfirm={renew}>
+              <ConfirmButton last icon={<RotateCw />} confirm={t('instanceSettings.export.modal.regenerateConfirm')} onConfirm={renew}>
                 {t('instanceSettings.export.modal.regenerate')}
               </ConfirmButton>
             )}
