@@ -47,6 +47,7 @@ export function CommandPalette({ context, onClose }: Props) {
     field.current?.focus()
   }
   const run = (line: string) => {
+    if (closing) return // a second Enter, which was on its way here
     close()
     setTimeout(() => void runCommandLine(line, commandTable, context))
   }

@@ -57,6 +57,14 @@ test.each<{ what: string; clicks: number[]; begin: () => void; hears: string[] }
   expect(heard).toEqual(hears)
 })
 
+test('a second Enter does nothing to what appears', () => {
+  const press = (key: string) => document.body.firstElementChild!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+  show('run', 'Run')
+  expect([press('Enter'), press('Enter')]).toEqual([true, true])
+  show('create', 'Create')
+  expect([press('Enter'), press('Tab'), press('Enter')]).toEqual([false, true, true])
+})
+
 test('who clicks on a disabled button until it can be used is heard', () => {
   show('back', 'Back')
   click(1)

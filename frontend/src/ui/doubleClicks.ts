@@ -12,9 +12,9 @@ function aimOf(target: Element) {
 let aim: ReturnType<typeof aimOf> | undefined
 
 /**
- * A series of clicks, as the system counts it, is for the control that it began on, and so is a key that is held down.
- * What comes under the pointer meanwhile gets none of it: the answer where a question appears, the next entry's bin
- * where a list closes up.
+ * A series of clicks, as the system counts it, is for the control that it began on, and so is a key that is held down
+ * or pressed twice. What comes there meanwhile gets none of it: the answer where a question appears, the next entry's
+ * bin where a list closes up.
  */
 function keepSeries(event: Event, count: number) {
   if (count === 0) return // an assistive tool's, or what a key makes of itself
@@ -30,4 +30,12 @@ function keepSeries(event: Event, count: number) {
 // Disabled buttons hear of nothing but the pointer.
 for (const type of ['pointerdown', 'mousedown', 'click', 'dblclick'] as const)
   addEventListener(type, event => keepSeries(event, event.detail), true)
-addEventListener('keydown', event => event.key === 'Enter' && keepSeries(event, event.repeat ? 2 : 1), true)
+
+let last: KeyboardEvent | undefined
+function pressKey(event: KeyboardEvent) {
+  const isNext = event.key === last?.key && event.target !== last.target
+  const again = event.repeat || (isNext && event.timeStamp - last!.timeStamp < 400)
+  last = event
+  if (event.key === 'Enter') keepSeries(event, again ? 2 : 1)
+}
+addEventListener('keydown', pressKey, true)
