@@ -23,8 +23,8 @@ export function DialogErrors({ closing = false }: { closing?: boolean }) {
 }
 
 /**
- * What the player can make of it, or else one line of it. It lies over the margin below, since it may come while they
- * press something there, and takes a place of its own once they unfold the whole text.
+ * What the player can make of it, or else one line of it. It lies over the margin below, and over that of a header
+ * above, since it may come while they press something there. Once they unfold the whole text it has a place of its own.
  */
 function Banner({ error }: { error: Failure & { number: number } }) {
   const t = useTranslate()
@@ -32,15 +32,15 @@ function Banner({ error }: { error: Failure & { number: number } }) {
   const [open, setOpen] = useState(false)
   const explanation = explain(error)
   return (
-    <div className={`relative z-10 shrink-0 ${open ? '' : 'h-0'}`}>
+    <div className={`relative z-10 shrink-0 [header+&]:-top-2.5 ${open ? '' : 'h-0'}`}>
       <div
         role="alert"
         className="fade-in flex items-start gap-1 border-b border-danger/35 bg-[color-mix(in_oklab,var(--color-danger)_14%,var(--color-ink-900))] pr-3 pl-5 text-xs text-danger"
       >
-        <TriangleAlert className="mt-1 mr-2 size-4 shrink-0" />
+        <TriangleAlert className="mt-0.5 mr-2 size-4 shrink-0" />
         <p
           onClick={() => setOpen(true)}
-          className={`selectable mr-auto min-w-0 py-1 pr-2 first-letter:uppercase ${open ? 'menu-scroll max-h-40 overflow-y-auto wrap-anywhere whitespace-pre-line' : explanation ? 'cursor-pointer' : 'cursor-pointer truncate'}`}
+          className={`selectable mr-auto min-w-0 py-0.5 pr-2 first-letter:uppercase ${open ? 'menu-scroll max-h-40 overflow-y-auto wrap-anywhere whitespace-pre-line' : explanation ? 'cursor-pointer' : 'cursor-pointer truncate'}`}
         >
           {explanation && <strong className={`font-medium ${open ? 'block' : ''}`}>{t(explanation)}</strong>}
           {(open || !explanation) && (
@@ -55,9 +55,9 @@ function Banner({ error }: { error: Failure & { number: number } }) {
           title={t(open ? 'page.error.showLess' : 'page.error.showAll')}
           onClick={() => setOpen(!open)}
           size="sm"
-          className="h-6!"
+          className="h-5!"
         />
-        <IconButton icon={<X />} title={t('common.close')} onClick={clearError} size="sm" className="h-6!" />
+        <IconButton icon={<X />} title={t('common.close')} onClick={clearError} size="sm" className="h-5!" />
       </div>
     </div>
   )
