@@ -28,12 +28,24 @@ test('a mod is found, installed with what it needs, switched off, updated and re
   await app.click('nav button', 'Content')
   await app.waitFor('main p', 'Mods, resource packs and shaders go here')
   await app.click('main section button', 'Add content')
+  await app.waitFor('[role=dialog] h3', 'Swift Chunks')
+  await app.inPage(() => {
+    const first = () => document.querySelector('[role=dialog] h3')
+    const old = first()
+    new MutationObserver(() => {
+      if (first() === old) return
+      const { x, y } = first().getBoundingClientRect()
+      window.inTheWay ??= document.elementFromPoint(x + 5, y + 5).closest('article') !== null
+    }).observe(document.querySelector('[role=dialog]'), { subtree: true, childList: true })
+  })
   await app.type('[role=dialog] header input', 'lamps')
+  await app.waitUntilGone('[role=dialog] h3', 'Swift Chunks')
   await app.click('[role=dialog] [aria-label="Evening Lamps"]')
   await app.waitFor('[role=dialog] p', 'Lanterns, street lamps')
   await app.screenshot('content-project.png')
   await app.use('View on Modrinth')
   await app.waitFor('[role=dialog] [role=alert]', 'No browser could be opened for http')
+  assert.equal(await app.inPage(() => window.inTheWay), false) // of a click that was aimed at what had been found before
   await app.use('Back')
   const covered = await app.inPage(() => {
     const { top, bottom } = document.querySelector('[role=dialog] [role=alert]').getBoundingClientRect()

@@ -120,7 +120,7 @@ function Results({ browse, renderHit, tiles, noResults, nothingYet }: BrowseList
         <EmptyState icon={<SearchX />} title={browse.query === '' ? nothingYet : noResults} />
       ) : (
         <>
-          <div aria-busy={loading} className={`${layout} transition-opacity duration-200 ${loading ? 'opacity-55' : ''}`}>
+          <div aria-busy={loading} className={`${layout} transition-opacity duration-200 ${loading ? 'opacity-55' : 'replaces'}`}>
             {hits.map(hit => (
               <div key={hitKey(hit)} className="contents">
                 {renderHit(hit)}
