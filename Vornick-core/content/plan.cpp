@@ -27,13 +27,16 @@ packwiz::Error without(const std::optional<Project>& dependency, const std::stri
 }  // namespace
 
 Plan::Plan(const Launcher& launcher, const std::string& instance_id, WantedContent wanted, const std::stop_token& stop,
-           const std::optional<ResolvedVersion>& version)
+           const std::optional<ResolvedVersion>& version, const std::optional<ResolvedVersion>& installed)
     : launcher_(launcher), instance_id_(instance_id), wanted_(std::move(wanted)), stop_(stop),
       provider_(launcher.provider(wanted_.source, packwiz::Urgency::waiting, stop)),
       records_(content_records(launcher, instance_id)) {
     records_.drop_missing(packwiz::ContentFolder(launcher.paths.instance_game_dir(instance_id), stop));
     check_lock(launcher, instance_id, records_, {wanted_.source, wanted_.project_id});
     seen_.insert(wanted_.project_id);
+    if (installed)  // the player has these, or plays without them
+        for (const packwiz::VersionDep& dependency : installed->dependencies)
+            if (dependency.required && dependency.project_id) seen_.insert(*dependency.project_id);
     all_.push_back(version ? FoundContent{wanted_.source, wanted_.project_id, wanted_.project_type, *version}
                            : find(wanted_.project_id, wanted_.project_type, wanted_.version_id));
     add_required_by(ResolvedVersion(all_.front().version), 1);

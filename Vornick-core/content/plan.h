@@ -12,9 +12,10 @@ namespace Vornick_core {
 // Functions throw packwiz::Error, CoreError, base::FileError and base::Cancelled.
 class Plan {
 public:
-    // `version`: the one to have, where it is known already.
+    // `version`: the one to have, where it is known already. What `installed` requires too is left as it is.
     Plan(const Launcher&, const std::string& instance_id, WantedContent, const std::stop_token&,
-         const std::optional<packwiz::ResolvedVersion>& version = {});
+         const std::optional<packwiz::ResolvedVersion>& version = {},
+         const std::optional<packwiz::ResolvedVersion>& installed = {});
 
     // The chosen project comes first.
     std::vector<NewContent> fetch(NewContent::As chosen) const;

@@ -64,9 +64,11 @@ public:
     }
 
     // With what the newer version requires.
-    Plan plan(const FoundContent& newer, const ManualFiles& manual_files = {}) const {
+    Plan plan(const Item& item, const ManualFiles& manual_files = {}) const {
+        const FoundContent& newer = *item.newer;
+        const auto installed = providers_.at(newer.source)->resolve_version({newer.project_id, *item.ids.version_id});
         const WantedContent wanted{newer.project_id, newer.project_type, newer.source, {}, manual_files};
-        return {launcher_, instance_id_, wanted, stop_, newer.version};
+        return {launcher_, instance_id_, wanted, stop_, newer.version, installed};
     }
 
     // A few at a time: each is an open file until it is placed.
@@ -80,8 +82,7 @@ public:
             outdated.erase(outdated.begin(), rest);
             auto fetched = packwiz::parallel_run(part, workers_, stop_, [&](Item* item, const std::stop_token&) {
                 std::vector<NewContent> files;
-                item->failure =
-                    failure_of([&] { files = plan(*item->newer, manual_files).fetch(NewContent::As::update); });
+                item->failure = failure_of([&] { files = plan(*item, manual_files).fetch(NewContent::As::update); });
                 return files;
             });
             for (std::size_t i = 0; i < part.size(); ++i) {
@@ -195,7 +196,8 @@ ContentUpdates content_updates(const Launcher& launcher, const std::string& inst
         if (item.is_unavailable) result.unavailable.push_back(item.name);
         if (!item.newer) continue;
         std::vector<BlockedMod> blocked;
-        failure_of([&] { blocked = update.plan(*item.newer).blocked(); });  // the update will tell
+        if (item.newer->source == packwiz::Source::curseforge)           // Modrinth has all files itself
+            failure_of([&] { blocked = update.plan(item).blocked(); });  // the update will tell
         result.updates.push_back({key_of(item.newer->source, item.newer->project_id),
                                   item.newer->version.version_number, std::move(blocked)});
     }
