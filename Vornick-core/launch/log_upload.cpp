@@ -78,7 +78,7 @@ std::vector<std::string_view> find_tokens(std::string_view text) {
         const std::size_t start = at;
         int dots = 0;
         while (at < text.size() && in_token(text[at])) dots += text[at++] == '.';
-        if (dots >= 2) out.push_back(text.substr(start, at - start));
+        if (dots >= 2 && (start == 0 || !in_token(text[start - 1]))) out.push_back(text.substr(start, at - start));
     }
     return out;
 }
