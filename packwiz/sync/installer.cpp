@@ -68,6 +68,11 @@ std::string fetch_text(const std::string& url, const Patience& patience, const s
     });
 }
 
+static bool refuses(const std::string& url, const Patience& patience, const std::stop_token& stop) try {
+    fetch(url, {patience.attempts}, stop, longest_document, patience.limit);
+    return false;
+} catch (const http::Refused& refusal) { return refusal.status == 401 || refusal.status == 403; }
+
 std::optional<std::string> fetch_text_if_present(const std::string& url, const Patience& patience,
                                                  const std::stop_token& stop, bool was_there) {
     return with_errors(url, [&]() -> std::optional<std::string> {
@@ -75,7 +80,9 @@ std::optional<std::string> fetch_text_if_present(const std::string& url, const P
             return fetch(url, {patience.attempts}, stop, longest_document, patience.limit);
         } catch (const http::Refused& refusal) {
             const bool is_gone = refusal.status == 404 || refusal.status == 410;
-            if (refusal.status == 429 || refusal.status >= 500 || (was_there && !is_gone)) throw;
+            if (refusal.status == 429 || refusal.status >= 500) throw;
+            // A host that refuses a name that never was says by it that this one is gone, too.
+            if (was_there && !is_gone && !refuses(url + ".none", patience, stop)) throw;
             return std::nullopt;
         }
     });
