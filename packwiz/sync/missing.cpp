@@ -126,7 +126,7 @@ void check_missing(const Installation& to, const std::vector<Planned>& plan, con
         if (!is_played && known.contains(plan[i].path)) continue;
         (missing->is_gone && !is_played ? gone : late).push_back(failure_of(plan[i], *missing));
         gone_mods += is_mod && missing->is_gone;
-        mods_out_of_reach += is_mod && is_out_of_reach(*missing);
+        mods_out_of_reach += is_mod && !known.contains(plan[i].path) && is_out_of_reach(*missing);
         // The player can do something about a key.
         if (is_out_of_reach(*missing) && (code.empty() || missing->code == "curseforge-key")) code = missing->code;
     }
