@@ -4,8 +4,7 @@ import { call } from '../native/transport'
 import { findInstance, selectInstance } from '../state/instances'
 import { sayError } from '../state/say'
 import { pushToast } from '../state/toasts'
-import { showError, showView } from '../state/ui'
-import { useShown } from '../ui/useShown'
+import { showView } from '../state/ui'
 import { downloadByHand } from './manual-downloads/downloadByHand'
 
 /** The last installation of each project: the next one waits for it, so that the version stays which was chosen last. */
@@ -43,17 +42,12 @@ async function installNow({ name, versionId, ...project }: Wanted): Promise<Inst
   return call('install_content', { ...project, manualMods })
 }
 
-/** Tells why something could not be installed. Who has gone on since they asked reads what and where, and is led there. */
-export function useRefusal(instanceId: string) {
-  const shown = useShown()
-  return (name: string, error: unknown) => {
-    if (shown.current) return showError(error)
-    pushToast(`${findInstance(instanceId)?.name ?? instanceId}: ${name}: ${sayError(error)}`, 'error', () => {
-      selectInstance(instanceId)
-      showView('mods')
-    })
-  }
-}
+/** Tells why something could not be installed, to a player who may have gone on to something else since they asked for it. */
+export const tellRefusal = (instanceId: string, name: string, error: unknown) =>
+  pushToast(`${findInstance(instanceId)?.name ?? instanceId}: ${name}: ${sayError(error)}`, 'error', () => {
+    selectInstance(instanceId)
+    showView('mods')
+  })
 
 export const installedText = (t: Translate, { item: { name }, dependencies: { length: n } }: InstallResult) =>
   n > 0 ? t('addContent.installedDeps', { name, n, count: n }) : t('addContent.installedToast', { name })

@@ -9,7 +9,7 @@ import { BrowseList } from '../../parts/browse/BrowseList'
 import { ProjectCard } from '../../parts/browse/ProjectCard'
 import { SourceSwitch } from '../../parts/browse/SourceSwitch'
 import { useBrowse } from '../../parts/browse/useBrowse'
-import { installContent, installedText, useRefusal } from '../../parts/installContent'
+import { installContent, installedText, tellRefusal } from '../../parts/installContent'
 import { loaderLabel } from '../../parts/version-picker/loaders'
 import { pushToast } from '../../state/toasts'
 import { Dialog } from '../../ui/Dialog'
@@ -100,7 +100,6 @@ interface CatalogueProps extends Pick<AddContentProps, 'instance' | 'installed' 
 function Catalogue({ instance, type, source, installed, onInstalled, onType, onOpen, detail }: CatalogueProps) {
   const t = useTranslate()
   const place = { instanceId: instance.id, projectType: type }
-  const refused = useRefusal(instance.id)
   const browse = useBrowse({
     key: `${instance.id}:${type}:${source}`,
     search: (query, filters, offset) => call('search_content', { ...place, query, source, filters, offset }),
@@ -112,7 +111,7 @@ function Catalogue({ instance, type, source, installed, onInstalled, onType, onO
       if (!result) return false
       pushToast(installedText(t, result), 'success')
     } catch (error) {
-      refused(name, error)
+      tellRefusal(instance.id, name, error)
       throw error
     }
     void onInstalled()

@@ -8,10 +8,9 @@ import { hitKey, shortNumber } from '../../parts/browse/browse'
 import { ProjectDetailFrame } from '../../parts/browse/ProjectDetailFrame'
 import { ProjectOverview } from '../../parts/browse/ProjectOverview'
 import { VersionList } from '../../parts/browse/VersionList'
-import { installContent, installedText, useRefusal } from '../../parts/installContent'
+import { installContent, installedText, tellRefusal } from '../../parts/installContent'
 import { openExternal } from '../../state/openExternal'
 import { pushToast } from '../../state/toasts'
-import { clearError } from '../../state/ui'
 import { useNative } from '../../state/useNative'
 import { Button } from '../../ui/Button'
 import type { ProjectType } from './content'
@@ -40,14 +39,12 @@ export function ContentProject(props: Props) {
   )
   const [showVersions, setShowVersions] = useState(false)
   const [busy, setBusy] = useState<string | null>(null)
-  const refused = useRefusal(instanceId)
   const latest = versions.value?.[0]
   const outdated = installed && latest !== undefined && latest.version_id !== installedVersion
 
   /** Without a version the best one is taken. */
   const install = async (versionId?: string) => {
     setBusy(versionId ?? 'latest')
-    clearError()
     try {
       const result = await installContent({ ...project, projectType, name: hit.title, versionId })
       if (result) {
@@ -55,7 +52,7 @@ export function ContentProject(props: Props) {
         await onInstalled()
       }
     } catch (error) {
-      refused(hit.title, error)
+      tellRefusal(instanceId, hit.title, error)
     }
     setBusy(null)
   }

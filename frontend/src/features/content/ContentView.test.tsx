@@ -127,7 +127,7 @@ test('a double click on a bin removes one mod, and removing several asks first',
   expect(document.querySelector('[role=dialog]'), 'what was answered is not asked again').toBeNull()
 })
 
-test('a change of version leaves the versions of another mod open, and names the mod to who has gone on when it fails', async () => {
+test('a change of version leaves the versions of another mod open, and names its mod when it fails', async () => {
   const installed = deferred<object>()
   const refused = deferred<object>()
   const version = { version_id: '2', version_number: '2.0', game_versions: [], loaders: [] }
@@ -137,7 +137,7 @@ test('a change of version leaves the versions of another mod open, and names the
     content_versions: () => [version],
     install_content_version: ({ projectId }) => (projectId === 'door' ? installed : refused).promise,
   })
-  const show = await showPage(view('versions'))
+  await showPage(view('versions'))
   await settle()
   const open = (row: number) => act(async () => document.querySelectorAll<HTMLElement>('[title="Change version"]')[row]!.click())
   await open(0)
@@ -147,7 +147,6 @@ test('a change of version leaves the versions of another mod open, and names the
   await settle()
   expect(document.body.textContent).toContain('2.0')
   await press('Install')
-  await show(view('another'))
   await act(async () => refused.reject('no such file'))
   expect(useToasts.getState().toasts.at(-1)?.message).toBe('versions: lamp: no such file')
 })

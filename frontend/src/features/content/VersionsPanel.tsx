@@ -3,7 +3,7 @@ import { useTranslate } from '../../i18n/TranslationScope'
 import type { InstalledMod } from '../../native/records'
 import { call } from '../../native/transport'
 import { VersionList } from '../../parts/browse/VersionList'
-import { installContent, useRefusal } from '../../parts/installContent'
+import { installContent, tellRefusal } from '../../parts/installContent'
 import { displayName } from '../../state/installedMods'
 import { pushToast } from '../../state/toasts'
 import { useNative } from '../../state/useNative'
@@ -25,7 +25,6 @@ export function VersionsPanel({ instanceId, mod, onChanged }: Props) {
     call('content_versions', { instanceId, projectId, projectType, source }),
   )
   const [busy, setBusy] = useState<string | null>(null)
-  const refused = useRefusal(instanceId)
   const name = displayName(mod)
   const change = async (versionId: string) => {
     setBusy(versionId)
@@ -37,7 +36,7 @@ export function VersionsPanel({ instanceId, mod, onChanged }: Props) {
         onChanged()
       }
     } catch (error) {
-      refused(name, error)
+      tellRefusal(instanceId, name, error)
     }
     setBusy(null)
   }
