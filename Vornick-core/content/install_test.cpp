@@ -95,14 +95,12 @@ TEST_CASE_FIXTURE(Installs, "when a dependency fails nothing is installed") {
     const auto by_hand = publish("ByHand", {{.name = "hand.jar", .manual_only = true}}, "curseforge");
     const auto needs_it = publish("NeedsByHand", {{.name = "d.jar", .dependencies = {by_hand.id}}}, "curseforge");
 
-    const std::string because = "modpack error: nothing was installed, because ";
-    CHECK(install("NeedsOld") == because + "Old is required and failed: No mod version for Minecraft 1.20.1 / fabric");
-    CHECK(install("NeedsNobody").starts_with(because + "Nobody is required and failed: "));
-    CHECK(install("NeedsBroken") ==
-          because + "Broken is required and failed: Downloaded file failed hash verification");
+    const std::string failed = " is required and could not be installed: ";
+    CHECK(install("NeedsOld") == "modpack error: Old" + failed + "No mod version for Minecraft 1.20.1 / fabric");
+    CHECK(install("NeedsNobody").starts_with("modpack error: Nobody" + failed));
+    CHECK(install("NeedsBroken") == "modpack error: Broken" + failed + "Downloaded file failed hash verification");
     const std::string refused = install(needs_it.id, {}, "mod", "curseforge");
-    CHECK(
-        refused.starts_with(because + "ByHand is required and failed: hand.jar can only be downloaded by hand, from "));
+    CHECK(refused.starts_with("modpack error: ByHand" + failed + "hand.jar can only be downloaded by hand, from "));
     CHECK(refused.ends_with("/download/" + by_hand.files[0].version_id));
     CHECK(files().empty());
     CHECK(own().empty());
@@ -340,7 +338,7 @@ TEST_CASE_FIXTURE(Installs, "an update comes with what the newer version require
         publish(name, {{.name = std::string(name) + "-2.jar", .dependencies = {"Library"}}});
     publish("Doors", {{.name = "Doors-2.jar", .dependencies = {"Gone"}}});
     CHECK(update() == Rows{"Lamps", "Lights",
-                           "Doors: modpack error: nothing was installed, because Gone is required and failed: "
+                           "Doors: modpack error: Gone is required and could not be installed: "
                            "No mod version for Minecraft 1.20.1 / fabric"});
     CHECK(list() == Rows{"+mods/Doors-1.jar", "+mods/Lamps-2.jar", "+mods/Library-1.jar", "+mods/Lights-2.jar"});
 }

@@ -20,7 +20,7 @@ namespace {
 constexpr int deepest = 5;  // levels of dependencies that are followed
 
 packwiz::Error without(const std::optional<Project>& dependency, const std::string& id, const packwiz::Error& error) {
-    return packwiz::Error(fmt::format("nothing was installed, because {} is required and failed: {}",
+    return packwiz::Error(fmt::format("{} is required and could not be installed: {}",
                                       dependency ? dependency->title : id, error.what()));
 }
 
