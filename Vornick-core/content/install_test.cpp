@@ -343,6 +343,34 @@ TEST_CASE_FIXTURE(Installs, "an update comes with what the newer version require
     CHECK(list() == Rows{"+mods/Doors-1.jar", "+mods/Lamps-2.jar", "+mods/Library-1.jar", "+mods/Lights-2.jar"});
 }
 
+TEST_CASE_FIXTURE(Installs, "what the instance has no need of holds up neither an installation nor an update") {
+    publish("ForgeLibrary", {{.name = "forge-library.jar", .loaders = {"forge"}}});
+    publish("Old Library", {{.name = "old-library-1.jar", .game_versions = {"1.20"}}});
+    const auto by_hand = publish("ByHand", {{.name = "by-hand-2.jar", .manual_only = true}}, "curseforge");
+    write("mods/old-library-1.jar", "by the player");
+    write("mods/renamed.jar", testing::make_zip({{"fabric.mod.json", R"({"id": "by_hand"})"}}));
+    const Files players = files();
+
+    const ContentFile needs_both{
+        .name = "Lamps-2.jar", .loaders = {"fabric", "forge"}, .dependencies = {"ForgeLibrary", "Old Library"}};
+    publish("Lamps");
+    const auto doors = publish("Doors", {}, "curseforge");
+    CHECK(install("Lamps") == "");
+    CHECK(install(doors.id, {}, "mod", "curseforge") == "");
+    publish("Lamps", {needs_both});
+    content.publish(
+        "curseforge",
+        {.title = "Doors", .files = {{.name = "Doors-2.jar", .dependencies = {by_hand.id}}}, .id = doors.id});
+    for (const ContentUpdate& newer : content_updates(launcher, "a", {}).updates) CHECK(newer.blocked.empty());
+    CHECK(update() == Rows{"Lamps", "Doors"});
+    CHECK(files().size() == players.size() + 2);
+    for (const auto& [path, bytes] : players) CHECK(files().at(path) == bytes);
+
+    remove_content(launcher, "a", "mods/Lamps-2.jar");
+    CHECK(install("Lamps") == "");
+    CHECK(files().size() == players.size() + 2);
+}
+
 TEST_CASE_FIXTURE(Installs, "mods are named that have no version for the instance's game") {
     for (const char* name : {"Lamps", "Doors"}) {
         publish(name);

@@ -1,8 +1,9 @@
 #include "Vornick-core/content/plan.h"
 
-#include "Vornick-core/content/fit.h"
 #include "base/text.h"
+#include "packwiz/format/name_without_version.h"
 #include "packwiz/parallel.h"
+#include "packwiz/sync/signs.h"
 
 #include <algorithm>
 #include <numeric>
@@ -24,6 +25,11 @@ packwiz::Error without(const std::optional<Project>& dependency, const std::stri
                                       dependency ? dependency->title : id, error.what()));
 }
 
+packwiz::Error none_fits(const std::string& type, const Fit& fit) {
+    return packwiz::Error(
+        fmt::format("No {} version for Minecraft {}{}", type, fit.game_version, fit.loader ? " / " + *fit.loader : ""));
+}
+
 }  // namespace
 
 Plan::Plan(const Launcher& launcher, const std::string& instance_id, WantedContent wanted, const std::stop_token& stop,
@@ -38,7 +44,7 @@ Plan::Plan(const Launcher& launcher, const std::string& instance_id, WantedConte
         for (const packwiz::VersionDep& dependency : installed->dependencies)
             if (dependency.required && dependency.project_id) seen_.insert(*dependency.project_id);
     all_.push_back(version ? FoundContent{wanted_.source, wanted_.project_id, wanted_.project_type, *version}
-                           : find(wanted_.project_id, wanted_.project_type, wanted_.version_id));
+                           : find_chosen());
     add_required_by(ResolvedVersion(all_.front().version), 1);
 
     std::vector<std::string> ids;
@@ -70,22 +76,19 @@ std::vector<BlockedMod> Plan::blocked() const {
     return files;
 }
 
-FoundContent Plan::find(const std::string& project_id, const std::string& type,
-                        const std::optional<std::string>& version_id) const {
-    FoundContent found{.source = wanted_.source, .project_id = project_id, .project_type = type};
-    if (version_id) {
-        auto version = provider_->resolve_version({project_id, *version_id});
-        if (!version) throw packwiz::Error("Version not found");
-        found.version = *std::move(version);
-    } else {
-        const Fit fit = fit_for(launcher_, instance_id_, type);
-        auto versions = provider_->list_versions(project_id, fit.game_version, fit.loader);
-        if (versions.empty())
-            throw packwiz::Error(fmt::format("No {} version for Minecraft {}{}", type, fit.game_version,
-                                             fit.loader ? " / " + *fit.loader : ""));
-        found.version = std::move(versions.front());
-    }
-    return found;
+std::vector<ResolvedVersion> Plan::find(const std::string& project_id, const Fit& fit,
+                                        const std::optional<std::string>& version_id) const {
+    if (!version_id) return provider_->list_versions(project_id, fit.game_version, fit.loader);
+    auto version = provider_->resolve_version({project_id, *version_id});
+    if (!version) throw packwiz::Error("Version not found");
+    return {*std::move(version)};
+}
+
+FoundContent Plan::find_chosen() const {
+    const Fit fit = fit_for(launcher_, instance_id_, wanted_.project_type);
+    std::vector<ResolvedVersion> versions = find(wanted_.project_id, fit, wanted_.version_id);
+    if (versions.empty()) throw none_fits(wanted_.project_type, fit);
+    return {wanted_.source, wanted_.project_id, wanted_.project_type, std::move(versions.front())};
 }
 
 void Plan::add_required_by(const ResolvedVersion& version, int level) {
@@ -95,10 +98,10 @@ void Plan::add_required_by(const ResolvedVersion& version, int level) {
         const ProjectRef project{wanted_.source, *dependency.project_id};
         if (records_.pack_has(project) || records_.has_own(project) || is_there_from_other_provider(project.id))
             continue;
-        FoundContent found = find_dependency(project.id, dependency.version_id);
-        if (records_.pack_lists(found.path())) continue;  // from another provider
-        const ResolvedVersion further = found.version;
-        all_.push_back(std::move(found));
+        std::optional<FoundContent> found = find_dependency(project.id, dependency.version_id);
+        if (!found || records_.pack_lists(found->path())) continue;  // from another provider
+        const ResolvedVersion further = found->version;
+        all_.push_back(*std::move(found));
         add_required_by(further, level + 1);
     }
 }
@@ -132,12 +135,35 @@ std::set<std::string> Plan::titles_of_other_provider() const {
     return titles;
 }
 
-FoundContent Plan::find_dependency(const std::string& id, const std::optional<std::string>& version_id) const {
+std::optional<FoundContent> Plan::find_dependency(const std::string& id,
+                                                  const std::optional<std::string>& version_id) const {
+    const Fit fit = fit_for(launcher_, instance_id_, "mod");
+    const auto is_for_loader = [&](const ResolvedVersion& version) {
+        return !fit.loader || version.loaders.empty() || std::ranges::count(version.loaders, *fit.loader);
+    };
     try {
-        return find(id, "mod", version_id);
+        std::vector<ResolvedVersion> versions = find(id, fit, version_id);
+        const bool fits = !versions.empty();
+        if (!fits) versions = provider_->list_versions(id);
+        // A file for several loaders names the libraries of each.
+        if (!fits && std::ranges::none_of(versions, is_for_loader)) return {};
+        if (is_there_by_hand(versions.front().filename)) return {};
+        if (!fits) throw none_fits("mod", fit);
+        return FoundContent{wanted_.source, id, "mod", std::move(versions.front())};
     } catch (const packwiz::Error& error) {
         throw without(std::move(provider_->projects({&id, 1}).front()), id, error);
     }
+}
+
+// By its file's name, or by what the mod in it calls itself.
+bool Plan::is_there_by_hand(const std::string& filename) const {
+    const std::string name = packwiz::name_without_version(filename);
+    const fs::path game_folder = launcher_.paths.instance_game_dir(instance_id_);
+    return std::ranges::any_of(list_mods(launcher_, instance_id_), [&](const InstalledMod& mod) {
+        return mod.category == "mods" && mod.enabled && !mod.provider() &&
+               (packwiz::name_without_version(mod.filename) == name ||
+                std::ranges::count(packwiz::signs_in(game_folder / mod.path), name));
+    });
 }
 
 }  // namespace Vornick_core

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Vornick-core/content/fetch.h"
+#include "Vornick-core/content/fit.h"
 #include "Vornick-core/content/install.h"
 #include "Vornick-core/content/records.h"
 
@@ -23,12 +24,17 @@ public:
     const std::optional<packwiz::Project>& chosen_project() const { return projects_.front(); }
 
 private:
-    FoundContent find(const std::string& project_id, const std::string& type,
-                      const std::optional<std::string>& version_id) const;
+    // The best first.
+    std::vector<packwiz::ResolvedVersion> find(const std::string& project_id, const Fit&,
+                                               const std::optional<std::string>& version_id) const;
+    FoundContent find_chosen() const;
     void add_required_by(const packwiz::ResolvedVersion&, int level);
     bool is_there_from_other_provider(const std::string& id);
     std::set<std::string> titles_of_other_provider() const;
-    FoundContent find_dependency(const std::string& id, const std::optional<std::string>& version_id) const;
+    // Nothing where the instance needs none: for a library of other loaders, and one that the player has put there.
+    std::optional<FoundContent> find_dependency(const std::string& id,
+                                                const std::optional<std::string>& version_id) const;
+    bool is_there_by_hand(const std::string& filename) const;
 
     const Launcher& launcher_;
     const std::string& instance_id_;
