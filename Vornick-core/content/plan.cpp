@@ -139,15 +139,18 @@ std::optional<FoundContent> Plan::find_dependency(const std::string& id,
                                                   const std::optional<std::string>& version_id) const {
     const Fit fit = fit_for(launcher_, instance_id_, "mod");
     const auto is_for_loader = [&](const ResolvedVersion& version) {
-        return !fit.loader || version.loaders.empty() || std::ranges::count(version.loaders, *fit.loader);
+        const auto lists = [&](const std::string& loader) { return std::ranges::count(version.loaders, loader) > 0; };
+        return !fit.loader || version.loaders.empty() || lists(*fit.loader) ||
+               (fit.loader == "quilt" && lists("fabric"));
     };
     try {
         std::vector<ResolvedVersion> versions = find(id, fit, version_id);
         const bool fits = !versions.empty();
         if (!fits) versions = provider_->list_versions(id);
+        if (versions.empty()) throw none_fits("mod", fit);
         // A file for several loaders names the libraries of each.
-        if (!fits && std::ranges::none_of(versions, is_for_loader)) return {};
-        if (is_there_by_hand(versions.front().filename)) return {};
+        const bool is_for_others = !fits && std::ranges::none_of(versions, is_for_loader);
+        if (is_for_others || is_there_by_hand(versions.front().filename)) return {};
         if (!fits) throw none_fits("mod", fit);
         return FoundContent{wanted_.source, id, "mod", std::move(versions.front())};
     } catch (const packwiz::Error& error) {
