@@ -10,6 +10,7 @@ import { workOnPack } from '../state/packs'
 import { dismissToast, useToasts } from '../state/toasts'
 import { closeDialog, showView, useUi } from '../state/ui'
 import { openAccounts, openLog } from './dialogs'
+import { listenToNative } from './eventHandlers'
 import { openAbout } from './launcherDialogs'
 import { TextField } from '../ui/fields'
 import { AppRoot } from './AppRoot'
@@ -104,11 +105,32 @@ test('each of the running games can be stopped', async () => {
 test('a search in the log goes on when the game crashes', async () => {
   stubNative({ tail_log: () => ({ content: '', offset: 0, reset: false }) })
   await showPage(<OpenDialogs />)
-  await act(async () => openLog('a', true))
+  useOperations.setState({ running: new Set(['a']) })
+  await act(async () => openLog('a'))
   await act(() => vi.dynamicImportSettled()) // its code comes when it is first wanted
   await enter('Search logs…', 'world')
-  await act(async () => openLog('a', false, 1))
+  await act(async () => leave('running', 'a'))
+  await act(async () => openLog('a'))
   expect((control('Search logs…') as HTMLInputElement).value).toBe('world')
+})
+
+test('the notice of a crash leads to the log of the last game, be it the next one', async () => {
+  const native = stubNative({ tail_log: () => ({ content: '', offset: 0, reset: false }) })
+  listenToNative()
+  await showPage(<OpenDialogs />)
+  const open = () => act(async () => useToasts.getState().toasts[0]!.onOpen!())
+  const shown = () => document.querySelector('[role=dialog]')!.textContent
+  await act(async () => {
+    native.emit('launch://started', 'a')
+    native.emit('launch://exited', { instance_id: 'a', code: 1, error: null, needs_relogin: false, cancelled: false })
+  })
+  await open()
+  await act(() => vi.dynamicImportSettled())
+  expect(shown()).toContain('Crashed (exit code 1)')
+  await act(async () => native.emit('launch://started', 'a'))
+  await open()
+  expect(shown()).toContain('Live logs')
+  expect(shown()).not.toContain('Crashed')
 })
 
 test('what is being typed is saved before the view or the instance changes, and whoever types goes on', async () => {

@@ -84,8 +84,8 @@ function Navigation() {
       onChange={showView}
       games={games}
       onStop={stopGame}
-      onViewLog={id => openLog(id, true)}
-      onViewLastLog={() => selected && openLog(selected.id, false)}
+      onViewLog={openLog}
+      onViewLastLog={() => selected && openLog(selected.id)}
       activeName={loaded ? (selected?.name ?? null) : '\u00a0'} // its place is kept: who clicks early hits what they aim at
       activeRuns={selected !== undefined && running.has(selected.id)}
       onShowAbout={openAbout}

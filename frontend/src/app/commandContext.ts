@@ -19,6 +19,6 @@ export const commandContext: CommandContext = {
   play: ({ id }, target) => playInstance(id, target),
   updatePack: openPackUpdate,
   open: dialog => (dialog === 'about' ? openAbout() : openAddInstance()),
-  viewLog: id => openLog(id, false),
+  viewLog: openLog,
   chooseAccount: id => need(chooseAccount(id)),
 }

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useTranslate } from '../i18n/TranslationScope'
+import type { LogViewerProps } from '../features/logs/LogViewer'
 import type { Failure } from '../native/errors'
 import {
   activeAccount,
@@ -13,7 +14,8 @@ import {
 } from '../state/accounts'
 import { call } from '../native/transport'
 import { ask } from '../parts/ask'
-import { findInstance, patchInstance, useInstances } from '../state/instances'
+import { exitCodes, findInstance, patchInstance, useInstances } from '../state/instances'
+import { useOperations } from '../state/operations'
 import { say } from '../state/say'
 import { clearError, closeDialog, openDialog, showError, showInDialog, useUi } from '../state/ui'
 import { Dialog } from '../ui/Dialog'
@@ -64,21 +66,17 @@ async function addOfflineInstead(name: string) {
   return added
 }
 
-interface LogProps {
-  instanceId: string
-  live: boolean
-  /** That of a game which has just crashed. */
-  exitCode?: number | undefined
-}
-
 const logName = (instanceId: string) => `log:${instanceId}`
 
-export const openLog = (instanceId: string, live: boolean, exitCode?: number) =>
-  showInDialog(logName(instanceId), <LogDialog {...{ instanceId, live, exitCode }} />)
+/** Shows the log of an instance's last game, and follows it while that runs. */
+export function openLog(instanceId: string) {
+  const live = useOperations.getState().running.has(instanceId)
+  showInDialog(logName(instanceId), <LogDialog {...{ instanceId, live, exitCode: exitCodes.get(instanceId) }} />)
+}
 
 export const isLogOpen = (instanceId: string) => useUi.getState().dialogs.some(({ name }) => name === logName(instanceId))
 
-function LogDialog({ instanceId, live, exitCode }: LogProps) {
+function LogDialog({ instanceId, live, exitCode }: Pick<LogViewerProps, 'instanceId' | 'live' | 'exitCode'>) {
   const [uploading, setUploading] = useState(false)
   const upload = async () => {
     setUploading(true)

@@ -3,7 +3,7 @@ import { failureOf, type Failure } from '../native/errors'
 import type { ExitInfo, LaunchProgress } from '../native/records'
 import { call, on } from '../native/transport'
 import { checkSessions, receiveAccounts, setSignIn, startMicrosoftLogin } from '../state/accounts'
-import { findInstance, refreshInstances, refreshModStatus, useInstances } from '../state/instances'
+import { exitCodes, findInstance, refreshInstances, refreshModStatus, useInstances } from '../state/instances'
 import { reloadMods } from '../state/installedMods'
 import { dropProgress, installEnded, installMade, join, leave, setProgress, useOperations } from '../state/operations'
 import { say, sayError } from '../state/say'
@@ -32,7 +32,7 @@ function gameStarted(id: string) {
   refreshInstances().catch(ignore) // it has been played just now
   filesChanged(id) // its pack may have been updated on the way
   const settings = getSettings()
-  if (settings?.console_on_launch && mayShowLog(id)) openLog(id, true)
+  if (settings?.console_on_launch && mayShowLog(id)) openLog(id)
   if (settings?.launch_behavior === 'hide') call('window_minimize').catch(ignore)
   if (settings?.launch_behavior === 'quit') call('window_close_after_work').catch(ignore)
 }
@@ -60,10 +60,9 @@ function gameExited({ instance_id: id, code, error, error_code, needs_relogin, c
   if (isAway) call('window_restore').catch(ignore)
   const showsLog = started && (crashed ? settings?.console_on_crash : settings?.console_on_quit)
   const exitCode = crashed && !error ? code! : undefined
-  const show = () => openLog(id, false, exitCode)
-  if (showsLog && mayShowLog(id)) show() // which says how the game ended
-  else if (exitCode !== undefined) pushToast(say('page.crashed', { name, code: exitCode }), 'error', show)
-  else if (showsLog && !crashed) pushToast(`${name}: ${say('logViewer.lastSessionLog')}`, 'info', show)
+  exitCodes.set(id, exitCode)
+  if (showsLog && mayShowLog(id)) openLog(id) // which says how the game ended
+  else if (exitCode !== undefined) pushToast(say('page.crashed', { name, code: exitCode }), 'error', () => openLog(id))
 }
 
 /** Leads from a notice to the view that tells more of an instance, and what can be done about it. Nothing where that shows already. */

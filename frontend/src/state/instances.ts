@@ -17,6 +17,8 @@ export const useInstances = create<Instances>(() => ({ instances: [], selectedId
 
 const { getState: get, setState: set } = useInstances
 const editors = new Map<string, RecordEditor<Instance>>()
+/** How an instance's last game ended, where it has crashed. */
+export const exitCodes = new Map<string, number | undefined>()
 
 export const findInstance = (id: string | null) => get().instances.find(instance => instance.id === id)
 
@@ -36,6 +38,7 @@ export function receiveInstances(instances: Instance[], instead: string | null =
   for (const { id } of before) {
     if (findInstance(id)) continue
     editors.delete(id)
+    exitCodes.delete(id)
     forgetKnown(id)
   }
   if (selectedId !== null && !findInstance(selectedId)) selectInstance(findInstance(instead) ? instead : defaultInstanceId())

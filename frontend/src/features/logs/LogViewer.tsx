@@ -77,7 +77,7 @@ export function LogViewer({ instanceId, instanceName, live, exitCode, uploading,
             icon={<Upload />}
             busy={uploading}
             onClick={onUpload}
-            className="rise-over" // a log may come by itself, under a click that is on its way
+            className="replaces" // a log may come by itself, under a click that is on its way
           >
             {t('logViewer.uploadPaste', { host: logPasteName })}
           </Button>
