@@ -22,12 +22,13 @@ json::Fields PendingStartup::json_fields() {
 namespace {
 
 std::optional<std::string> pack_file(std::span<const std::string> arguments, const fs::path& folder) {
-    for (const std::string& argument : arguments)
-        for (const char* ending : {".packwiz", ".mrpack", ".zip"}) {
-            std::error_code ignored;
-            if (base::lower(argument).ends_with(ending) && fs::is_regular_file(folder / argument, ignored))
-                return (folder / argument).string();
-        }
+    for (const std::string& argument : arguments) {
+        const fs::path file = folder / argument;
+        const std::string ending = base::lower(file.extension().string());
+        std::error_code ignored;
+        if ((ending == ".packwiz" || ending == ".mrpack" || ending == ".zip") && fs::is_regular_file(file, ignored))
+            return file.string();
+    }
     return {};
 }
 

@@ -1,6 +1,6 @@
 // Stands in for the launcher's window while the page is developed in a browser (`npm run dev`). It answers what the
 // present views ask. The address can vary it: ?theme=ambrel-light, ?empty, ?empty-places, ?many=300, ?screenshots=5000, ?mods=500, ?skins=60,
-// ?log=200000, ?running=2, ?installing, ?update, ?newcomer, ?slow, ?no-microsoft, ?share, ?setups, ?files=50000,
+// ?log=200000, ?running=2, ?installing, ?update, ?newcomer, ?slow, ?no-microsoft, ?share, ?pack-file, ?setups, ?files=50000,
 // ?sharing=ready (or live, pending, unfinished).
 import type { Commands, Events } from '../src/native/commands'
 import type { AccountStore, Instance, JavaInstall, LaunchStage } from '../src/native/records'
@@ -169,7 +169,7 @@ const commands: { [C in keyof Commands]?: (...args: Parameters<Commands[C]>) => 
   cli_ready: () => {
     if (wish.has('installing'))
       emit('modpack://progress', { instance_id: instances[1]!.id, stage: 'downloading', message: '', current: 1200, total: 3200 })
-    return { open: wish.has('share') ? 'vornick://install' : null, command: null }
+    return { open: wish.has('pack-file') ? '/home/player/Downloads/Our Home.mrpack' : null, command: wish.has('share') ? 'vornick://install' : null }
   },
   ...packCommands(emit, cancelled, wish.has('stopped')),
   ...content,

@@ -1,6 +1,6 @@
 // Pictures of the page with the stand-in's data, for looking at one's work:
 //
-//   npm run shot -- FILE.png [size=1000x640] [theme=ambrel-light] [accent=#3b82f6] [empty] [many=300] [running=2] [installing] [stopped] [skins=12] [empty-places] [gallery]
+//   npm run shot -- FILE.png [size=1000x640] [theme=ambrel-light] [accent=#3b82f6] [empty] [many=300] [running=2] [installing] [stopped] [share] [pack-file] [skins=12] [empty-places] [gallery]
 //     [STEP...]
 //
 // A step is the label of a button to press, "key:Escape" to press a key, "type:text" to type, or "hover:label", or "wait:2000"
@@ -9,7 +9,7 @@ import { chromium } from 'playwright-core'
 import { createServer } from 'vite'
 
 const [file, ...words] = process.argv.slice(2)
-const options = words.filter(word => /^(size|theme|accent|many|running|screenshots|mods|skins|sharing|files)=|^(empty|empty-places|slow|gallery|installing|no-microsoft|update|newcomer|setups|stopped)$/.test(word))
+const options = words.filter(word => /^(size|theme|accent|many|running|screenshots|mods|skins|sharing|files)=|^(empty|empty-places|slow|gallery|installing|no-microsoft|update|newcomer|pack-file|setups|share|stopped)$/.test(word))
 const steps = words.filter(word => !options.includes(word))
 const query = new URLSearchParams(options.join('&').replaceAll('#', '%23'))
 const [width, height] = (query.get('size') ?? '1200x780').split('x').map(Number)

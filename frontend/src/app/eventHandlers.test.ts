@@ -326,7 +326,7 @@ test('a cancelled install gives the player back the instance that was selected',
 test('a pack file that was given to a start opens', async () => {
   native.answers.resolve_packwiz_share = () => ({ pack_url: 'u' })
   for (const file of ['/Our Home.mrpack', '/Team.PACKWIZ']) native.emit('packwiz://open', file)
-  await vi.waitFor(() => expect(openDialogs()).toEqual(['add-instance', 'shared-pack:u']))
+  await vi.waitFor(() => expect(openDialogs()).toEqual(['pack-file:/Our Home.mrpack', 'shared-pack:u']))
 })
 
 test('a link that somebody shared is shown, never run', async () => {

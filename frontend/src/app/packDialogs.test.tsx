@@ -12,7 +12,7 @@ import { useUi } from '../state/ui'
 import { ErrorBanner } from '../ui/ErrorBanner'
 import { DialogHost } from './dialogs'
 import { listenToNative } from './eventHandlers'
-import { openAddInstance, openShare, playInstance } from './packDialogs'
+import { openAddInstance, openPackFile, openShare, playInstance } from './packDialogs'
 import { loadShared } from './startup'
 
 let native: ReturnType<typeof stubNative>
@@ -127,6 +127,20 @@ test("another link leaves a shared pack's dialog open, and the same one leaves w
   }
   expect(opened.map(({ length }) => length)).toEqual([1, 2, 2])
   expect(opened[2]).toEqual(opened[1])
+})
+
+test('a pack file that starts were given is installed once "Install" is pressed, and leaves what was typed below', async () => {
+  await act(async () => openAddInstance())
+  await eventually(() => enter('Name', 'My own'))
+  for (let starts = 0; starts < 2; ++starts) await act(async () => openPackFile('/packs/Our Home.mrpack'))
+  await shows('Our Home.mrpack')
+  expect(ui().dialogs).toHaveLength(2)
+  expect(native.calls('detect_pack_file')).toEqual([])
+  await press('Install')
+  await installCalls(1)
+  await begin('b')
+  await eventually(() => expect(ui().dialogs).toHaveLength(1))
+  expect((control('Name') as HTMLInputElement).value).toBe('My own')
 })
 
 const group: FlavorGroup = { id: 'g', name: 'Map', description: null, side: 'both', choices: [{ id: 'big', name: 'Big', description: null, default: true }] }

@@ -25,7 +25,7 @@ export const showInstance = (id: string) => {
 /** An import makes instances, and folders for them; some of them also where it fails. */
 const reloadAll = () => Promise.all([refreshInstances(), call('get_settings').then(receiveSettings)]).catch(showError)
 
-type AddInstanceStart = Pick<AddInstanceDialogProps, 'startTab' | 'importOnly' | 'share' | 'file'>
+type AddInstanceStart = Pick<AddInstanceDialogProps, 'startTab' | 'importOnly' | 'share' | 'offered' | 'file'>
 
 /** Opens the dialog, or gives the open one something else to start from. */
 export const openAddInstance = (start: AddInstanceStart = {}) =>
@@ -40,10 +40,11 @@ async function showShare(input: string) {
 /** Opens a link or a ".packwiz" file that somebody shared, on top of what the player is doing. */
 export const openShare = (input: string) => void showShare(input).catch(showError)
 
-/** Opens the file that a start of the launcher was given. */
+/** Opens the file that a start of the launcher was given, as `openShare` does. */
 export function openPackFile(path: string) {
-  if (/\.packwiz$/i.test(path)) openShare(path)
-  else openAddInstance({ file: { path, name: path.split('/').at(-1)! } })
+  if (/\.packwiz$/i.test(path)) return openShare(path)
+  const name = `pack-file:${path}`
+  showInDialog(name, <AddInstance offered={path} onClose={() => closeDialog(name)} />)
 }
 
 function AddInstance({ onClose, ...start }: AddInstanceStart & { onClose: () => void }) {

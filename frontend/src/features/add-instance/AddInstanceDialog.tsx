@@ -1,14 +1,16 @@
-import { Plus } from 'lucide-react'
+import { Download, FileArchive, Plus } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { pickModpackFile } from '../../native/files'
 import type { PackwizShare } from '../../native/records'
 import { showError } from '../../state/ui'
+import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { PackDropZone } from '../../ui/fileDrop'
 import { SegmentedControl } from '../../ui/SegmentedControl'
+import { EmptyState } from '../../ui/states'
 import { CustomTab } from './CustomTab'
-import type { FlowEvent, PackFile, Tab } from './flow'
+import { packFileAt, type FlowEvent, type PackFile, type Tab } from './flow'
 import { ImportTab } from './ImportTab'
 import { ModpackBrowser, type Featured } from './ModpackBrowser'
 import { PackwizTab } from './PackwizTab'
@@ -22,6 +24,8 @@ export interface AddInstanceDialogProps extends FlowActions, DownloadFolders {
   importOnly?: boolean
   /** Somebody's pack, which shows in place of the tabs. */
   share?: PackwizShare | null
+  /** The path of a pack file, likewise. */
+  offered?: string
   /** A pack file that was dropped elsewhere. */
   file?: PackFile | null
   /** Shows the pack of a ".packwiz" file. */
@@ -36,12 +40,13 @@ export interface AddInstanceDialogProps extends FlowActions, DownloadFolders {
 const tabs: Tab[] = ['custom', 'modrinth', 'curseforge', 'packwiz', 'import']
 
 export function AddInstanceDialog(props: AddInstanceDialogProps) {
-  const { startTab = 'custom', importOnly, share, file, installing, onClose } = props
+  const { startTab = 'custom', importOnly, share, offered, file, installing, onClose } = props
   const t = useTranslate()
   const [leaving, setLeaving] = useState(false)
   const { flow, send } = useFlow(importOnly ? 'import' : startTab, { ...props, onClose: () => setLeaving(true) })
   const { tab, step } = flow
   const choosing = step.kind === 'choosing'
+  const onePack = share || offered
   const take = useEffectEvent(send)
   useEffect(() => {
     if (file) take({ type: 'file', file })
@@ -53,7 +58,7 @@ export function AddInstanceDialog(props: AddInstanceDialogProps) {
       icon={<Plus />}
       tools={
         !importOnly &&
-        !share && (
+        !onePack && (
           <div className="absolute left-1/2 -translate-x-1/2">
             <SegmentedControl
               value={tab}
@@ -63,9 +68,9 @@ export function AddInstanceDialog(props: AddInstanceDialogProps) {
           </div>
         )
       }
-      width={share || importOnly ? 760 : 1060}
-      height={share ? 'min(600px, 100%)' : 'min(860px, 100%)'}
-      className="flex flex-col"
+      width={onePack || importOnly ? 760 : 1060}
+      height={onePack ? 'min(600px, 100%)' : 'min(860px, 100%)'}
+      className={`flex flex-col ${onePack ? 'replaces' : ''}`} // the start of another window brings it
       leaving={leaving}
       onClose={onClose}
       onDismiss={(_, way) => send({ type: way === 'button' ? 'close' : way })}
@@ -101,12 +106,13 @@ interface StartProps extends AddInstanceDialogProps {
 }
 
 /** What a pack or an instance is chosen with. */
-function Start({ tab, share, busy, send, featured, onCreated, onImportFailed, onClose }: StartProps) {
+function Start({ tab, share, offered, busy, send, featured, onCreated, onImportFailed, onClose }: StartProps) {
   const upload = async () => {
     const path = await pickModpackFile().catch(showError)
-    if (path) send({ type: 'file', file: { path, name: path.split('/').at(-1)! } })
+    if (path) send({ type: 'file', file: packFileAt(path) })
   }
   if (share) return <SharedPack share={share} busy={busy} onInstall={request => send({ type: 'request', request })} onCancel={onClose} />
+  if (offered) return <OfferedFile file={packFileAt(offered)} busy={busy} onInstall={file => send({ type: 'file', file })} onCancel={onClose} />
   if (tab === 'custom') return <CustomTab onCreated={onCreated} />
   if (tab === 'import') return <ImportTab onOpenFile={() => void upload()} onCreated={onCreated} onFailed={onImportFailed} />
   if (tab === 'packwiz')
@@ -127,5 +133,25 @@ function Start({ tab, share, busy, send, featured, onCreated, onImportFailed, on
       }
       onUpload={() => void upload()}
     />
+  )
+}
+
+interface OfferedFileProps {
+  file: PackFile
+  busy: boolean
+  onInstall: (file: PackFile) => void
+  onCancel: () => void
+}
+
+/** Each press of "Install" makes an instance, and nothing else does: the file may be opened again by mistake. */
+function OfferedFile({ file, busy, onInstall, onCancel }: OfferedFileProps) {
+  const t = useTranslate()
+  return (
+    <EmptyState icon={<FileArchive />} title={file.name} text={<span className="selectable wrap-anywhere">{file.path}</span>}>
+      <Button onClick={onCancel}>{t('common.cancel')}</Button>
+      <Button variant="primary" icon={<Download />} busy={busy} onClick={() => onInstall(file)}>
+        {t('addInstance.share.install')}
+      </Button>
+    </EmptyState>
   )
 }

@@ -11,7 +11,7 @@ import { Button } from '../../ui/Button'
 import { FormField, ToggleRow } from '../../ui/fields'
 import { SelectMenu } from '../../ui/SelectMenu'
 import { Form } from './Form'
-import type { PackFile, PackRequest } from './flow'
+import { packFileAt, type PackFile, type PackRequest } from './flow'
 
 interface Props {
   onRequest: (request: PackRequest) => void
@@ -57,7 +57,7 @@ export function PackwizTab({ onRequest, onFile }: Props) {
   const add = () => packUrl && onRequest({ kind: 'packwiz', url: packUrl, name: '', unsup, publicKey, meta: null })
   const pickZip = async () => {
     const path = await pickPackwizZip().catch(showError)
-    if (path) onFile({ name: path.split('/').at(-1)!, path, packwiz: { unsup, publicKey } })
+    if (path) onFile({ ...packFileAt(path), packwiz: { unsup, publicKey } })
   }
   const link = (text: string, to: string) => (
     <button type="button" onClick={() => openExternal(to)} className="text-accent hover:underline">

@@ -29,6 +29,8 @@ export interface PackFile {
   packwiz?: { unsup: boolean; publicKey: string | null }
 }
 
+export const packFileAt = (path: string): PackFile => ({ path, name: path.split('/').at(-1)! })
+
 /** What was found out about a pack before it is installed. */
 export type Inspection =
   | { optional: OptionalComponent[]; blocked: BlockedFile[] }
