@@ -63,6 +63,8 @@ test('a second Enter does nothing to what appears', () => {
   expect([press('Enter'), press('Enter')]).toEqual([true, true])
   show('create', 'Create')
   expect([press('Enter'), press('Tab'), press('Enter')]).toEqual([false, true, true])
+  rename('Cancel')
+  expect(press('Enter')).toBe(false)
 })
 
 test('who clicks on a disabled button until it can be used is heard', () => {

@@ -33,8 +33,7 @@ for (const type of ['pointerdown', 'mousedown', 'click', 'dblclick'] as const)
 
 let last: KeyboardEvent | undefined
 function pressKey(event: KeyboardEvent) {
-  const isNext = event.key === last?.key && event.target !== last.target
-  const again = event.repeat || (isNext && event.timeStamp - last!.timeStamp < 400)
+  const again = event.repeat || (event.key === last?.key && event.timeStamp - last.timeStamp < 400)
   last = event
   if (event.key === 'Enter') keepSeries(event, again ? 2 : 1)
 }
