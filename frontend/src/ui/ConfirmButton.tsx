@@ -10,7 +10,10 @@ interface Props extends Omit<ComponentProps<typeof Button>, 'onClick' | 'classNa
   last?: boolean
 }
 
-/** Acts on a press of another button only, which the first one brings. Whoever goes on pressing where they are cancels. */
+/**
+ * Acts on a press of another button only, which the first one brings. Whoever goes on pressing where they are cancels.
+ * Stands in a row with room for both, or one that wraps.
+ */
 export function ConfirmButton({ confirm, onConfirm, last, ...button }: Props) {
   const t = useTranslate()
   const place = useRef<HTMLSpanElement>(null)
@@ -20,9 +23,22 @@ export function ConfirmButton({ confirm, onConfirm, last, ...button }: Props) {
     if (asking !== undefined) (place.current!.lastElementChild as HTMLElement).focus()
   }, [asking])
 
+  const answer = asking && (
+    <Button
+      variant="danger"
+      size={button.size}
+      onClick={async () => {
+        await onConfirm()
+        setAsking(false)
+      }}
+    >
+      {confirm}
+    </Button>
+  )
   return (
-    <span className={`flex shrink-0 gap-2 ${last ? 'flex-row-reverse' : ''}`}>
-      <span ref={place} className="grid *:col-start-1 *:row-start-1">
+    <>
+      {last && answer}
+      <span ref={place} className="grid shrink-0 *:col-start-1 *:row-start-1">
         <Button {...button} onClick={() => setAsking(true)} className={asking ? 'invisible' : ''} />
         {asking && (
           <Button size={button.size} onClick={() => setAsking(false)}>
@@ -30,18 +46,7 @@ export function ConfirmButton({ confirm, onConfirm, last, ...button }: Props) {
           </Button>
         )}
       </span>
-      {asking && (
-        <Button
-          variant="danger"
-          size={button.size}
-          onClick={async () => {
-            await onConfirm()
-            setAsking(false)
-          }}
-        >
-          {confirm}
-        </Button>
-      )}
-    </span>
+      {!last && answer}
+    </>
   )
 }

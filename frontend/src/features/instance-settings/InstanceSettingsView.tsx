@@ -89,9 +89,11 @@ function DangerCard({ inUse, onDelete }: Pick<InstanceSettingsViewProps, 'inUse'
   return (
     <SectionCard title={t('instanceSettings.danger.title')} icon={<Trash2 className="text-danger" />}>
       <p className="text-xs text-muted">{t(inUse ? 'instanceSettings.danger.inUse' : 'instanceSettings.danger.desc')}</p>
-      <ConfirmButton variant="danger" disabled={inUse} confirm={t('instanceSettings.danger.confirmDelete')} onConfirm={remove}>
-        {t('instanceSettings.danger.deleteInstance')}
-      </ConfirmButton>
+      <div className="flex gap-2">
+        <ConfirmButton variant="danger" disabled={inUse} confirm={t('instanceSettings.danger.confirmDelete')} onConfirm={remove}>
+          {t('instanceSettings.danger.deleteInstance')}
+        </ConfirmButton>
+      </div>
     </SectionCard>
   )
 }

@@ -209,6 +209,6 @@ const ActionRow = ({ title, hint, children }: { title: string; hint: string; chi
       <h2 className="font-semibold text-fg">{title}</h2>
       <p className="text-2xs text-muted">{hint}</p>
     </div>
-    {children}
+    <div className="flex gap-2">{children}</div>
   </section>
 )
