@@ -34,20 +34,21 @@ export const copyName = (name: string, skins: readonly Named[]) => freeName(name
 
 const isPng = ({ name, type }: File) => /\.png$/i.test(name) || type === 'image/png'
 
-async function seedOf(file: File): Promise<Seed[]> {
-  const data = new Uint8Array(await file.arrayBuffer())
-  if (!hasSizeOfSkin(data)) {
-    showError(say('skin.notASkin', { name: file.name }))
-    return []
-  }
-  return [{ name: file.name.replace(/\.[^.]*$/, ''), model: 'classic', capeId: null, preview: URL.createObjectURL(file), texture: { data } }]
-}
-
 /** The game takes 64 × 64 pixels, and 64 × 32 as in its early days. */
-function hasSizeOfSkin(png: Uint8Array) {
-  const size = png.slice(16, 24).join()
-  return ['0,0,0,64,0,0,0,64', '0,0,0,64,0,0,0,32'].includes(size)
+function hasSizeOfSkin({ buffer }: Uint8Array<ArrayBuffer>) {
+  if (buffer.byteLength < 24) return false
+  const png = new DataView(buffer)
+  return png.getUint32(16) === 64 && [32, 64].includes(png.getUint32(20))
 }
 
 /** Pictures that are no skins are left out, and named. */
-export const seedsOf = async (files: readonly File[]) => (await Promise.all(files.filter(isPng).map(seedOf))).flat()
+export async function seedsOf(files: readonly File[]) {
+  const seeds: Seed[] = []
+  for (const file of files.filter(isPng)) {
+    const data = new Uint8Array(await file.arrayBuffer())
+    if (hasSizeOfSkin(data))
+      seeds.push({ name: file.name.replace(/\.[^.]*$/, ''), model: 'classic', capeId: null, preview: URL.createObjectURL(file), texture: { data } })
+    else showError(say('skin.notASkin', { name: file.name }))
+  }
+  return seeds
+}
