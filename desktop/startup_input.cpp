@@ -25,8 +25,9 @@ std::optional<std::string> pack_file(std::span<const std::string> arguments, con
     for (const std::string& argument : arguments) {
         const fs::path file = folder / argument;
         const std::string ending = base::lower(file.extension().string());
+        const bool is_archive = ending == ".mrpack" || ending == ".zip";  // which commands may name
         std::error_code ignored;
-        if ((ending == ".packwiz" || ending == ".mrpack" || ending == ".zip") && fs::is_regular_file(file, ignored))
+        if ((ending == ".packwiz" || (is_archive && arguments.size() == 1)) && fs::is_regular_file(file, ignored))
             return file.string();
     }
     return {};

@@ -53,6 +53,7 @@ TEST_CASE("the first pack file among the arguments counts, looked up in the fold
         base::replace_file(folder.path() / pack, "");
         CHECK(read({pack}, folder.path()) == "open " + (folder.path() / pack).string());
     }
+    CHECK(read({"content", "remove", "Home.zip"}, folder.path()) == "run content remove Home.zip");
     CHECK(read({team}) == "open " + team);
     CHECK(read({"Team.PACKWIZ"}, "/") == "run Team.PACKWIZ");
     CHECK(read({"folder.packwiz"}, folder.path()) == "run folder.packwiz");
