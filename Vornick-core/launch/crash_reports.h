@@ -7,7 +7,7 @@
 
 namespace Vornick_core {
 
-// Takes the token out of what the instance's games have left.
+// Takes the token out of what the instance's last game has left.
 void hide_tokens_in_reports(const Paths&, const Instance&);
 
 }  // namespace Vornick_core

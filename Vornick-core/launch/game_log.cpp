@@ -25,12 +25,15 @@ fs::path latest_log(const Paths& paths, const Instance& instance) {
     const fs::path logs = paths.instance_game_dir(instance.id) / "logs";
     fs::path own = logs / "latest.log", printed = logs / printed_name;
     std::error_code error;
-    if (!fs::exists(printed, error)) return own;
-    const auto written = fs::last_write_time(own, error);
-    if (error) return printed;
+    return !fs::exists(printed, error) || is_of_last_game(own, instance) ? own : printed;
+}
+
+bool is_of_last_game(const fs::path& file, const Instance& instance) {
+    std::error_code error;
+    const auto written = fs::last_write_time(file, error);
     // Some file systems know only whole seconds.
     const auto started = std::chrono::floor<std::chrono::seconds>(instance.last_played.value_or(base::Instant{}));
-    return std::chrono::file_clock::to_sys(written) < started ? printed : own;
+    return !error && std::chrono::file_clock::to_sys(written) >= started;
 }
 
 LogTail tail_log(const fs::path& log, std::uint64_t offset, std::uint64_t at_most) {

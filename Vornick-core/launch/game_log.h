@@ -23,6 +23,8 @@ struct LogTail {
 // does a game that Java refuses to start.
 fs::path latest_log(const Paths&, const Instance&);
 
+bool is_of_last_game(const fs::path&, const Instance&);  // going by when it was written
+
 // What was written after `offset`, up to the last whole character. Of more than `at_most` bytes the first lines, whole
 // so that tokens in them are. A log that cannot be read is empty.
 LogTail tail_log(const fs::path& log, std::uint64_t offset,
