@@ -78,7 +78,10 @@ std::vector<std::string_view> find_tokens(std::string_view text) {
         const std::size_t start = at;
         int dots = 0;
         while (at < text.size() && in_token(text[at])) dots += text[at++] == '.';
-        if (dots >= 2 && (start == 0 || !in_token(text[start - 1]))) out.push_back(text.substr(start, at - start));
+        const std::string_view found = text.substr(start, at - start);
+        // "MonkeyJungle.entity.Monkey" has all that, but no second {"...
+        const bool in_name = start > 0 && in_token(text[start - 1]) && found.find(".eyJ") == found.npos;
+        if (dots >= 2 && !in_name) out.push_back(found);
     }
     return out;
 }

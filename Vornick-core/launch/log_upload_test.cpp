@@ -17,7 +17,9 @@ TEST_CASE("session tokens are masked, whatever else looks like them stays") {
     CHECK(mask_tokens("Setting user: P\n(Session ID is token:" + old_token + ":853c)\n", {}) ==
           "Setting user: P\n(Session ID is token:*****:853c)\n");
     CHECK(mask_tokens("a M.C5_x b M.C5_x", {"M.C5_x", ""}) == "a ***** b *****");
-    CHECK(mask_tokens("heyJude eyJ.java eyJ", {}) == "heyJude eyJ.java eyJ");
+    CHECK(mask_tokens("\x1b[32m" + old_token + "\x1b[m", {}) == "\x1b[32m*****\x1b[m");
+    for (const std::string names : {"heyJude eyJ.java eyJ", "at MonkeyJungle.entity.Monkey.tick"})
+        CHECK(mask_tokens(names, {}) == names);
 }
 
 TEST_CASE("a log is uploaded without tokens, and a refusal is told") {
