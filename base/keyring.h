@@ -8,7 +8,7 @@ namespace base {
 
 enum class KeyringSearch {
     quiet,
-    with_owner,  // who is waited for, and has a minute to unlock it, once
+    with_owner,  // who has a minute to unlock it, once
     or_make,     // a keyring that holds no key gets one
 };
 // Asks the keyring, which may take seconds. None while there is no keyring, or it is locked.

@@ -22,8 +22,7 @@ namespace {
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
-constexpr auto for_an_answer = 1s;
-constexpr auto for_its_start = 15s;  // with the first question, and where somebody waits for the key
+constexpr auto for_an_answer = 15s;  // it may have to start
 constexpr auto for_the_owner = 60s;  // who may have to type a password
 
 const SecretSchema* schema() {
@@ -50,8 +49,8 @@ template <class T>
 using Object = std::unique_ptr<T, decltype(&g_object_unref)>;
 
 // The item that holds the key, whether or not its secret can be read now.
-Object<SecretRetrievable> find_item(std::chrono::seconds limit) {
-    GList* items = limited(limit, [](GCancellable* cancellable, GError** error) {
+Object<SecretRetrievable> find_item() {
+    GList* items = limited(for_an_answer, [](GCancellable* cancellable, GError** error) {
         return secret_password_search_sync(schema(), SECRET_SEARCH_NONE, cancellable, error, "purpose", "secrets",
                                            nullptr);
     });
@@ -87,10 +86,10 @@ std::string decode(const char* text) {
     return *key;
 }
 
-// None while it is locked, or slow.
-std::optional<std::string> read_now(SecretRetrievable* item, std::chrono::seconds limit) try {
+// None while it is locked.
+std::optional<std::string> read_now(SecretRetrievable* item) try {
     const std::unique_ptr<SecretValue, void (*)(gpointer)> value(
-        limited(limit,
+        limited(for_an_answer,
                 [&](GCancellable* cancellable, GError** error) {
                     return secret_retrievable_retrieve_secret_sync(item, cancellable, error);
                 }),
@@ -98,14 +97,14 @@ std::optional<std::string> read_now(SecretRetrievable* item, std::chrono::second
     return value ? std::optional(decode(secret_value_get_text(value.get()))) : std::nullopt;
 } catch (const std::runtime_error&) { return std::nullopt; }
 
-// None when they refuse to unlock it.
-std::optional<std::string> read_with_owner() {
+// None when they do not unlock it.
+std::optional<std::string> read_with_owner() try {
     char* text = limited(for_the_owner, [](GCancellable* cancellable, GError** error) {
         return secret_password_lookup_sync(schema(), cancellable, error, "purpose", "secrets", nullptr);
     });
     const std::unique_ptr<char, void (*)(char*)> owner(text, secret_password_free);
-    return text ? std::optional(decode(text)) : std::nullopt;
-}
+    return decode(text);
+} catch (const std::runtime_error&) { return std::nullopt; }
 
 // Asking without one would start a bus of our own.
 bool has_session_bus() {
@@ -143,20 +142,17 @@ void ask_keyring_owner_again() { owner_was_asked = false; }
 std::optional<std::string> keyring_key(KeyringSearch search) {
     static std::mutex mutex;
     static auto next_question = has_session_bus() ? Clock::time_point::min() : Clock::time_point::max();
-    static auto patience = for_its_start;
     const std::lock_guard lock(mutex);
     if (auto key = known.key()) return key;
     if (Clock::now() < next_question) return std::nullopt;
     try {
-        auto limit = std::exchange(patience, for_an_answer);
-        if (search == KeyringSearch::with_owner) limit = for_its_start;
-        auto item = find_item(limit);
+        auto item = find_item();
         if (!item && search == KeyringSearch::or_make && can_store_now()) {
             store_new_key();
-            item = find_item(for_an_answer);
+            item = find_item();
         }
         if (!item) return std::nullopt;
-        auto key = read_now(item.get(), limit);
+        auto key = read_now(item.get());
         if (!key && search == KeyringSearch::with_owner && !owner_was_asked.exchange(true)) key = read_with_owner();
         return key ? known.keep(*std::move(key)) : std::nullopt;
     } catch (const std::runtime_error&) {  // it does not answer
