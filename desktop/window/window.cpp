@@ -124,11 +124,14 @@ void Window::let_page_save() {
     Closing closing{.id = ++closings_, .restarts = ending.restarts};
     if (ending.asks) closing.work = operations_.unfinished();
     if (closing.work.empty()) hide();
+    if (!closing_) unanswered_ = closing.id;
     closing_ = closing.id;
     events_.emit(event::window_closing, closing);
     // A page that hangs does not keep the launcher open. One that is only busy still asks before work breaks off.
     const unsigned patience = closing.work.empty() ? 2000 : 20'000;
-    on_main_thread_after(patience, [this, closing = *closing_] { page_saved(closing, true); });
+    on_main_thread_after(patience, [this, first = unanswered_] {
+        if (closing_ && first == unanswered_) page_saved(*closing_, true);
+    });
 }
 
 void Window::page_saved(std::uint32_t closing, bool saved) {

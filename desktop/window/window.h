@@ -68,7 +68,8 @@ private:
     std::optional<Ending> ending_;
     bool is_wanted_ = false;                // since it was to close after its work
     bool minimized_ = false;                // under Wayland, which does not tell
-    std::optional<std::uint32_t> closing_;  // the window is hidden, and closes as soon as the page has saved
+    std::optional<std::uint32_t> closing_;  // of which the page was last told, until it has answered
+    std::uint32_t unanswered_ = 0;          // the first one since its last answer
     std::uint32_t closings_ = 0;
 };
 

@@ -106,6 +106,16 @@ test('who closes the launcher during a backup is asked first', async (t) => {
   await until('its end', () => !fs.existsSync(`/proc/${launcher}/exe`))
 })
 
+test('a page that hangs during a backup keeps the launcher for a while, however often the user closes it', async (t) => {
+  const { app, backUp, launcher } = await startWithWorld(t)
+  await backUp()
+  await app.inPage(() => void setTimeout(() => { for (;;); }))
+  await until('its end', async () => {
+    await app.run('xdotool', ['key', 'alt+F4'])
+    return !fs.existsSync(`/proc/${launcher}/exe`)
+  })
+})
+
 test('a launcher that quits when a game starts tells of one that fails, and first ends its work, unless it is wanted again', async (t) => {
   const files = { 'VornickLauncher/settings.json': JSON.stringify({ launch_behavior: 'quit' }) }
   const { app, id, backUp, launcher } = await startWithWorld(t, { files, env: { JAVA_TOOL_OPTIONS: '-Dgame.stays=true' } })
