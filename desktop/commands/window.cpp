@@ -17,7 +17,9 @@ void window_restore(Window& window, const call::WindowRestore&) { window.show();
 void window_toggle_maximized(Window& window, const call::WindowToggleMaximized&) { window.toggle_maximized(); }
 bool window_is_maximized(Window& window, const call::WindowIsMaximized&) { return window.is_maximized(); }
 void window_close(Window& window, const call::WindowClose&) { window.close(); }
-void window_close_after_work(Window& window, const call::WindowCloseAfterWork&) { window.close_after_work(); }
+void window_close_after_work(Window& window, const call::WindowCloseAfterWork& args) {
+    window.close_after_work(std::chrono::seconds(args.seconds));
+}
 void window_quit(Window& window, const call::WindowQuit& args) {
     window.quit({.restarts = args.restarts, .asks = false});
 }

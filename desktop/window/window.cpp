@@ -127,7 +127,8 @@ void Window::let_page_save() {
     if (!closing_) unanswered_ = closing.id;
     closing_ = closing.id;
     events_.emit(event::window_closing, closing);
-    // A page that hangs does not keep the launcher open. One that is only busy still asks before work breaks off.
+    // A page that hangs does not keep the launcher open, however often it is closed. One that is only busy still asks
+    // before work breaks off.
     const unsigned patience = closing.work.empty() ? 2000 : 20'000;
     on_main_thread_after(patience, [this, first = unanswered_] {
         if (closing_ && first == unanswered_) page_saved(*closing_, true);
@@ -174,20 +175,21 @@ bool Window::is_maximized() const { return gtk_window_is_maximized(window_); }
 
 void Window::close() { gtk_window_close(window_); }
 
-void Window::close_after_work() {
-    constexpr int most_to_fail = 30;  // seconds in which a game ends that does not get to its window
+void Window::close_after_work(std::chrono::seconds at_least) {
     if (hides()) return close();
     operations_.unfinished().empty() ? hide() : minimize();
     is_wanted_ = false;
-    wait_for_work(most_to_fail);
+    stays_until_ = std::chrono::steady_clock::now() + at_least;
+    wait_for_work();
 }
 
-void Window::wait_for_work(int least_seconds) {
-    on_main_thread_after(1000, [=, this] {
+void Window::wait_for_work() {
+    on_main_thread_after(1000, [this] {
         if (!window_ || is_wanted_) return;
         if (gtk_widget_get_visible(GTK_WIDGET(window_)) && gtk_window_is_active(window_))
             return;  // not every desktop minimises windows
-        least_seconds <= 0 && operations_.unfinished().empty() ? close() : wait_for_work(least_seconds - 1);
+        const bool may_close = std::chrono::steady_clock::now() >= stays_until_ && operations_.unfinished().empty();
+        may_close ? close() : wait_for_work();
     });
 }
 

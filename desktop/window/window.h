@@ -10,6 +10,7 @@
 #include <gtk/gtk.h>
 #include <webkit2/webkit2.h>
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <optional>
@@ -34,9 +35,8 @@ public:
     void toggle_maximized();
     bool is_maximized() const;
     void close();  // as the user's own closing: the page may save before, and ask
-    // For a game that has just started. Out of sight until that would have failed and all work has ended, unless the
-    // user comes back to it.
-    void close_after_work();
+    // Out of sight for that long, and until all work has ended, unless the user comes back to it.
+    void close_after_work(std::chrono::seconds at_least);
     void quit(Ending = {});  // as close(), never into the tray
     bool restarts() const { return ending_ && ending_->restarts; }
     void page_saved(std::uint32_t closing, bool saved);  // the page's answer to that event; false keeps the window
@@ -53,7 +53,7 @@ private:
 
     bool hides() const { return !ending_ && hides_on_close_ && hides_on_close_(); }
     void let_page_save();
-    void wait_for_work(int least_seconds);
+    void wait_for_work();
 
     Events& events_;
     Operations& operations_;
@@ -66,6 +66,7 @@ private:
     GdkEventButton last_press_{};
     std::function<bool()> hides_on_close_;
     std::optional<Ending> ending_;
+    std::chrono::steady_clock::time_point stays_until_;
     bool is_wanted_ = false;                // since it was to close after its work
     bool minimized_ = false;                // under Wayland, which does not tell
     std::optional<std::uint32_t> closing_;  // of which the page was last told, until it has answered

@@ -106,7 +106,7 @@ test('who closes the launcher during a backup is asked first', async (t) => {
   await until('its end', () => !fs.existsSync(`/proc/${launcher}/exe`))
 })
 
-test('a page that hangs during a backup keeps the launcher for a while, however often the user closes it', async (t) => {
+test('a launcher whose page hangs during a backup ends, however often its window is closed', async (t) => {
   const { app, backUp, launcher } = await startWithWorld(t)
   await backUp()
   await app.inPage(() => void setTimeout(() => { for (;;); }))
@@ -141,6 +141,7 @@ test('a launcher that quits when a game starts tells of one that fails, and firs
 
   await playMeanwhile()
   await endBackup()
+  await app.call('window_close_after_work', { seconds: 0 }) // this game does not fail any more
   await until('its end', () => !fs.existsSync(`/proc/${launcher}/exe`))
   const output = path.join(app.data, 'instances', id, 'minecraft/logs/game_output.log')
   assert.doesNotMatch(fs.readFileSync(output, 'utf8'), /saved/)

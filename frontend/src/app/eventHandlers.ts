@@ -16,6 +16,8 @@ import { openPackFile, showInstance } from './packDialogs'
 import { runForwarded } from './startupInput'
 
 const ignore = () => {}
+/** Seconds for which a launcher that quits when a game starts stays out of sight, to tell of one that fails. */
+const timeToFail = 30
 const isSelected = (id: string) => useInstances.getState().selectedId === id
 const operations = useOperations.getState
 
@@ -34,7 +36,7 @@ function gameStarted(id: string) {
   const settings = getSettings()
   if (settings?.console_on_launch && mayShowLog(id)) openLog(id)
   if (settings?.launch_behavior === 'hide') call('window_minimize').catch(ignore)
-  if (settings?.launch_behavior === 'quit') call('window_close_after_work').catch(ignore)
+  if (settings?.launch_behavior === 'quit') call('window_close_after_work', { seconds: timeToFail }).catch(ignore)
 }
 
 function gameExited({ instance_id: id, code, error, error_code, needs_relogin, cancelled }: ExitInfo) {
