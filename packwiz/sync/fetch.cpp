@@ -1,5 +1,7 @@
 #include "packwiz/sync/fetch.h"
 
+#include "base/cancelled.h"
+#include "base/threads.h"
 #include "packwiz/error.h"
 #include "packwiz/format/address.h"
 #include "packwiz/hash.h"
@@ -56,17 +58,18 @@ void Servers::leave_silent(const std::vector<Planned>& plan, const std::string& 
         if (!local_path(planned.url)) urls.emplace(server_of(planned.url), planned.url);
     const std::vector servers(urls.begin(), urls.end());
     using Clock = std::chrono::steady_clock;
-    const auto began = Clock::now();
-    const auto is_late = [&] { return Clock::now() - began >= players_patience; };
-    parallel_run(servers, most_asked_at_once, stop, [&](const auto& server, const std::stop_token& cancelled) {
-        if (!is_late()) try {
-                return first_answer(server.second, curseforge_key, cancelled).ok();
-            } catch (const http::Error&) {}
-        const bool is_silent = is_late();  // others may only have dropped this one
+    const auto end = Clock::now() + players_patience;
+    const base::TimeLimit limit(players_patience, stop);
+    parallel_run(servers, most_asked_at_once, limit.token(), [&](const auto& server, const std::stop_token& late) {
+        try {
+            return first_answer(server.second, curseforge_key, late).ok();
+        } catch (const http::Error&) {
+        } catch (const base::Cancelled&) {}
         const std::lock_guard lock(mutex_);
-        if (is_silent) failures_[server.first] = most_failures;
+        if (Clock::now() >= end) failures_[server.first] = most_failures;  // others may only have dropped this one
         return false;
     });
+    base::throw_if_cancelled(stop);
 }
 
 http::Response first_answer(const std::string& url, const std::string& curseforge_key, const std::stop_token& stop) {

@@ -376,11 +376,19 @@ TEST_CASE_FIXTURE(LackingPack, "who waits to play waits once for a server that i
     sync();
     const Tree before = tree(game);
     for (int i = 0; i < 40; ++i) pack.add_mod(std::to_string(i), std::to_string(i) + ".jar", "");
+    std::size_t most_asked = 1;
+    int servers = 0;
+    SUBCASE("that has all of it") {}
+    SUBCASE("and no longer for forty") {
+        for (auto& [path, text] : pack.metafiles)
+            text.replace(text.find("//"), 2, "//" + std::to_string(++servers) + "@");
+        most_asked = 32;
+    }
     pack.publish("2");
     server.disturb("/jars/*", {.hang = true});
     options.is_awaited = true;
     CHECK(refusal().first == "unreachable");
-    CHECK(server.requests("/jars/*").size() == 1);
+    CHECK(server.requests("/jars/*").size() <= most_asked);
     CHECK(tree(game) == before);
     server.disturb("/jars/*", {});
     CHECK(sync().complete);
