@@ -59,7 +59,8 @@ struct Patience {
 
 // A document. Both throw IoError, NetworkError and base::Cancelled.
 std::string fetch_text(const std::string& url, const Patience&, const std::stop_token&);
-// Some hosts refuse whatever they do not have, but not what `was_there`.
+// Some hosts refuse whatever they do not have. What `was_there` may be refused for a while only: it is gone where the
+// host refuses a name that never was, too.
 std::optional<std::string> fetch_text_if_present(const std::string& url, const Patience&, const std::stop_token&,
                                                  bool was_there = false);
 

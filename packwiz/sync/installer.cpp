@@ -68,22 +68,23 @@ std::string fetch_text(const std::string& url, const Patience& patience, const s
     });
 }
 
-static bool refuses(const std::string& url, const Patience& patience, const std::stop_token& stop) try {
-    fetch(url, {patience.attempts}, stop, longest_document, patience.limit);
-    return false;
-} catch (const http::Refused& refusal) { return refusal.status == 401 || refusal.status == 403; }
-
 std::optional<std::string> fetch_text_if_present(const std::string& url, const Patience& patience,
                                                  const std::stop_token& stop, bool was_there) {
+    const auto get = [&](const std::string& address) {
+        return fetch(address, {patience.attempts}, stop, longest_document, patience.limit);
+    };
     return with_errors(url, [&]() -> std::optional<std::string> {
         try {
-            return fetch(url, {patience.attempts}, stop, longest_document, patience.limit);
+            return get(url);
         } catch (const http::Refused& refusal) {
-            const bool is_gone = refusal.status == 404 || refusal.status == 410;
             if (refusal.status == 429 || refusal.status >= 500) throw;
-            // A host that refuses a name that never was says by it that this one is gone, too.
-            if (was_there && !is_gone && !refuses(url + ".none", patience, stop)) throw;
-            return std::nullopt;
+            if (!was_there || refusal.status == 404 || refusal.status == 410) return std::nullopt;
+            try {
+                get(url + ".none");
+            } catch (const http::Refused& other) {
+                if (other.status == refusal.status) return std::nullopt;
+            }
+            throw;
         }
     });
 }
