@@ -73,6 +73,7 @@ void retry(const Retries& retries, const std::stop_token& stop, const std::funct
 IncomingFile::Finished download(const Request& request, const base::fs::path& target, base::DigestKind kind,
                                 const Retries& retries, std::stop_token stop, const OnBytes& on_bytes) {
     std::optional<IncomingFile> incoming;
+    std::string etag;
     retry(retries, stop, [&] {
         incoming.emplace(target, kind);
         std::uint64_t length = 0;
@@ -85,8 +86,11 @@ IncomingFile::Finished download(const Request& request, const base::fs::path& ta
         const Response reply = receive(request, add, stop);
         if (!reply.ok()) throw Refused(reply);
         if (retries.after_nothing && incoming->size() == 0) throw Error("the answer was empty");
+        etag = reply.header("etag").value_or("");
     });
-    return incoming->finish();
+    IncomingFile::Finished out = incoming->finish();
+    out.etag = std::move(etag);
+    return out;
 }
 
 }  // namespace http

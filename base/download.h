@@ -38,6 +38,7 @@ public:
     struct Finished {
         std::string digest;
         base::PendingFile file;
+        std::string etag = {};  // by which its server tells it from other versions, if it does
     };
     Finished finish();
 

@@ -68,10 +68,9 @@ std::string download(const std::string& major, const fs::path& file, const std::
         if (size > most_downloaded) throw RuntimeError("the download of Java " + major + " is too long");
     };
     try {
-        auto [digest, archive] =
-            http::download(request, file, base::DigestKind::sha256, {.attempts = 1}, stop, check_size);
-        archive.commit(base::Flush::no);
-        return digest;
+        auto archive = http::download(request, file, base::DigestKind::sha256, {.attempts = 1}, stop, check_size);
+        archive.file.commit(base::Flush::no);
+        return archive.digest;
     } catch (const http::Refused& refusal) { throw refused(request, refusal.status); }
 }
 

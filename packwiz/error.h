@@ -31,6 +31,7 @@ struct TomlError : Error {
 // A file that waiting does not bring: its server says that it is gone, or the pack names what nobody can fetch.
 struct FileGone : Error {
     using Error::Error;
+    std::string old_etag = {};  // of the last version, which the server still has in its place
 };
 
 struct IoError : Error {

@@ -135,12 +135,14 @@ private:
             file.installed = installed_digest(planned, staged);
             return;
         }
-        auto [digest, incoming] = to_.fetch(planned, staged, stop_);
+        auto [digest, incoming, etag] = to_.fetch(planned, staged, stop_);
         if (!planned.hash.empty() && is_checked(planned.hash_format) && !same_digest(planned.hash, digest)) {
             // The server has it whole, but it is another one. Hosts that cache for minutes may still have the last one.
             const auto last = old_.files.find(planned.path);
             const bool is_last = last != old_.files.end() && last->second.fits(incoming.path()).value_or(false);
-            throw FileGone("hash mismatch", is_last ? "not-found" : "");
+            FileGone gone("hash mismatch", is_last ? "not-found" : "");
+            if (is_last) gone.old_etag = std::move(etag);
+            throw gone;
         }
         incoming.commit(base::Flush::no);
         file.digest = std::move(digest);

@@ -38,6 +38,7 @@ struct Missing {
     std::string reason;
     std::string_view code = {};
     bool is_gone = true;  // else it may come back
+    std::string old_etag = {};
 };
 
 // A file that the pack wants in the game folder.

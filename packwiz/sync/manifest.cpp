@@ -27,10 +27,9 @@ std::optional<bool> FileRecord::fits(const base::fs::path& file) const {
 
 json::Fields FileFailure::json_fields() {
     static constexpr json::Field fields[] = {
-        json::required<&FileFailure::path>("path"),
-        json::required<&FileFailure::reason>("reason"),
-        json::sparse<&FileFailure::url>("url"),
-        json::sparse<&FileFailure::is_final>("is_final"),
+        json::required<&FileFailure::path>("path"),       json::required<&FileFailure::reason>("reason"),
+        json::sparse<&FileFailure::url>("url"),           json::sparse<&FileFailure::is_final>("is_final"),
+        json::sparse<&FileFailure::old_etag>("old_etag"),
     };
     return {"FileFailure", fields};
 }

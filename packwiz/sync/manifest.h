@@ -31,8 +31,9 @@ struct FileRecord {
 
 struct FileFailure {
     std::string path, reason;
-    std::string url = {};   // where it may be had later; older records have none
-    bool is_final = false;  // not by waiting: the pack's author, or the player, has to do something
+    std::string url = {};       // where it may be had later; older records have none
+    bool is_final = false;      // not by waiting: the pack's author, or the player, has to do something
+    std::string old_etag = {};  // the server had the last version there, under this ETag
 
     bool operator==(const FileFailure&) const = default;
     static json::Fields json_fields();

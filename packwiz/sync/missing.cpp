@@ -55,6 +55,7 @@ Answer ask(const FileFailure& file, const std::string& curseforge_key, const std
     try {
         const http::Response answer = first_answer(file.url, curseforge_key, stop);
         if (answer.status == 404 || answer.status == 410) return Answer::gone;
+        if (!file.old_etag.empty() && answer.header("etag") == file.old_etag) return Answer::gone;
         check_is_no_page(file.path, answer.body);
         return answer.ok() ? Answer::there : Answer::none;
     } catch (const http::Error&) {
@@ -67,6 +68,7 @@ Answer ask(const FileFailure& file, const std::string& curseforge_key, const std
 Missing::Missing(const std::exception& error)
     : reason(error.what()), code(base::error_code(error)), is_gone(dynamic_cast<const FileGone*>(&error)) {
     if (const auto* network = dynamic_cast<const NetworkError*>(&error)) reason = network->reason;
+    if (const auto* gone = dynamic_cast<const FileGone*>(&error)) old_etag = gone->old_etag;
 }
 
 json::Fields Stopped::json_fields() {
@@ -94,7 +96,8 @@ FileFailure failure_of(const Planned& planned, const Missing& missing) {
     return {.path = planned.path,
             .reason = missing.reason,
             .url = planned.url,
-            .is_final = missing.is_gone && missing.code != "not-found"};  // a server may get what it lacks
+            .is_final = missing.is_gone && missing.code != "not-found",  // a server may get what it lacks
+            .old_etag = missing.old_etag};
 }
 
 void find_out_about_key(std::vector<PlannedFile>& files, const std::string& key, const std::stop_token& stop) {

@@ -517,10 +517,12 @@ TEST_CASE_FIXTURE(LackingPack, "somebody who waits to play waits only for what t
         sync();
         pack.files = {{"config/lamps", "2"}};
         pack.publish("3");
-        server.serve("/pack/config/lamps", {.body = "1"});
+        server.serve("/pack/config/lamps", {.body = "1", .etag = "\"1\""});
         CHECK(sync().failed.size() == 2);
-        server.serve("/pack/config/lamps", {.body = "2"});
         options.is_awaited = true;
+        CHECK(refusal().first == "busy");
+        CHECK(server.requests().size() == 3);  // two documents, and whether it is still the last version
+        server.serve("/pack/config/lamps", {.body = "2", .etag = "\"2\""});
         CHECK(sync().failed == Paths{"mods/lamps-2.jar"});
         CHECK(tree(game).at("config/lamps") == "2");
     }

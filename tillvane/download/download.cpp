@@ -89,7 +89,7 @@ private:
             throw http::Error("a web page came in its place", "web-page");  // nothing else would tell
         if (entry.size && file_.size() != *entry.size)
             return fail(fmt::format("it has {} bytes instead of {}", file_.size(), *entry.size), true);
-        auto [sha1, file] = file_.finish();
+        auto [sha1, file, etag] = file_.finish();
         if (entry.sha1 && sha1 != *entry.sha1) return fail("its SHA-1 is " + sha1 + " instead of " + *entry.sha1, true);
         // Whoever looks for the file again sees by its size whether a power cut spoiled it.
         file.commit(entry.size ? base::Flush::no : base::Flush::yes);
