@@ -43,10 +43,10 @@ bool still_holds(msa::Account& session, const std::stop_token& stop) {
     const base::TimeLimit limit(std::chrono::seconds(5), stop);
     try {
         session.username = msa::request_minecraft_profile(session.access_token, limit.token()).name;
-    } catch (const base::Cancelled&) { base::throw_if_cancelled(stop); } catch (const msa::AuthError& error) {
+    } catch (const msa::AuthError& error) {
         if (error.kind() == Kind::outdated_token) return false;
         if (error.kind() == Kind::does_not_own_game) throw;
-    }
+    } catch (const base::Cancelled&) { base::throw_if_cancelled(stop); }
     return true;
 }
 

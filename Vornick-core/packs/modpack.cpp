@@ -85,9 +85,9 @@ void sync_modpack(Launcher& launcher, const std::string& instance_id, SyncMode m
     const packwiz::OnSyncProgress report = as_launch_progress(instance_id, on_progress);
     if (!archive_provider(launcher, instance)) return sync_packwiz(launcher, instance, mode, false, report, stop);
     const packwiz::Stopped stopped = packwiz::Stopped::load(install_place(launcher.paths, instance_id));
-    const bool is_of_provider = !stopped.version.empty() && !stopped.shared_copy;
-    std::optional<std::string> version;
-    if (is_of_provider && (mode == SyncMode::update || mode == SyncMode::go_on)) version = stopped.version;
+    const bool goes_on_there = mode == SyncMode::update || mode == SyncMode::go_on;
+    std::optional<std::string> version;  // a shared copy's is none of the provider's
+    if (goes_on_there && !stopped.shared_copy && !stopped.version.empty()) version = stopped.version;
     update_modpack(launcher, instance_id, version, {}, report, stop, mode == SyncMode::go_on);
 }
 
