@@ -91,11 +91,6 @@ bool is_same(const Signs& signs, const Signs& other, bool by_name) {
     });
 }
 
-bool may_have(const Signs& signs, const std::string& sha256) {
-    return sha256.empty() || !find_sign(signs, digest) ||
-           std::ranges::find(signs, std::string(digest) + sha256) != signs.end();
-}
-
 void look_again(KnownFiles& known, const std::map<std::string, SeenFile>& seen,
                 const std::function<bool(const std::string&)>& exists) {
     // What was gone the last time has been found again by now, or never will.

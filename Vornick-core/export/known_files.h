@@ -39,9 +39,6 @@ std::string name_sign(const std::string& name);
 // Whether two files are the same one as far as their signs tell. A name counts only when the other has left its place.
 bool is_same(const Signs&, const Signs& other, bool by_name);
 
-// Whether they can be those of a file with this SHA-256, or of one of a provider, for which it is empty.
-bool may_have(const Signs&, const std::string& sha256);
-
 // Brings the record up to date. A new file is as private as the one that it was or is a copy of. Where a private one is
 // gone and nothing tells what became of it, new files of its kind are in doubt, and so is what comes into a folder of
 // which all is private.

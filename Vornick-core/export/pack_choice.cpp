@@ -125,13 +125,18 @@ void save_selections(const Launcher& launcher, const std::string& instance_id, c
     });
 }
 
-// Something else may lie under the name of what was published by now, and be private.
-void mark_published(KnownFiles& known, const Digests& published) {
-    for (auto& [name, file] : known) {
-        const auto found = published.find(name);
-        file.published = found != published.end();
-        if (file.published && may_have(file.signs, found->second)) file.in_doubt = false;
-    }
+// Whether it is what was published under its name: something else may lie there by now, and be private.
+bool is_as_published(const OfferedFile& file, const Digests& published) try {
+    const auto found = published.find(file.name);
+    if (found == published.end()) return false;
+    if (found->second.empty()) return file.has_provider();
+    return found->second == known_digest(base::DigestKind::sha256, file.found.file);
+} catch (const base::FileError&) { return false; }
+
+void mark_published(KnownFiles& known, const std::vector<OfferedFile>& files, const Digests& published) {
+    for (auto& [name, file] : known) file.published = published.contains(name);
+    for (const OfferedFile& file : files)
+        if (KnownFile& now = known[file.name]; now.in_doubt) now.in_doubt = !is_as_published(file, published);
 }
 
 }  // namespace
@@ -212,16 +217,13 @@ Offer offered_files(const Launcher& launcher, const std::string& instance_id, co
         out.replaced.merge(names_of_moved(before, out.known));
         if (is_damaged)  // nobody knows what was private
             for (auto& [name, file] : out.known) file.in_doubt = true;
-        if (is_damaged || out.known != before) write_known(launcher, instance_id, before, out.known);
-        if (saved.empty()) return out;
         Configs configs = saved;
         for (ExportConfig& config : configs) config.selection = out.choice(config.selection).selection();
         const std::string shared = shared_setup(launcher.instances.get(instance_id));
-        before = out.known;
         // What has come into a folder that the shared pack is without. Older launchers left it all to the choices.
         for (const ExportConfig& config : Configs(configs))
             if (is_first || config.id == shared) keep_private(out, configs, config, config.id == shared);
-        if (out.known != before) write_known(launcher, instance_id, before, out.known);
+        if (is_damaged || out.known != before) write_known(launcher, instance_id, before, out.known);
         save_selections(launcher, instance_id, saved, configs);
         return out;
     });
@@ -318,10 +320,7 @@ ExportSelection take_over(const Launcher& launcher, const std::string& instance_
         if (is_public && known.published && known.left_out && !was_taken) {
             // The player took it out, and friends still have it.
         } else if (is_public) {
-            const std::string& digest = published.at(file.name);
-            const bool is_same = digest.empty() ? file.has_provider()
-                                                : digest == known_digest(base::DigestKind::sha256, file.found.file);
-            known.in_doubt = !is_same && !was_taken;
+            known.in_doubt = !was_taken && !is_as_published(file, published);
             known.left_out = false;
         } else if (known.published || (is_taken && before == PackPart::left_out)) {
             // Another computer took it out, or it comes in by that computer's choice alone.
@@ -340,17 +339,18 @@ ExportSelection take_over(const Launcher& launcher, const std::string& instance_
 }
 
 void remember_published(const Launcher& launcher, const std::string& instance_id, const Digests& published) {
+    const Offer offer = offered_files(launcher, instance_id);
     const base::Turn turn = files_turn(launcher, instance_id);
     change_record<KnownFiles>(launcher.paths.known_files(instance_id),
-                              [&](KnownFiles& known) { mark_published(known, published); });
+                              [&](KnownFiles& known) { mark_published(known, offer.files, published); });
 }
 
 void remember_synchronised(const Launcher& launcher, const std::string& instance_id, const Digests& published) {
     const auto before = load_record<KnownFiles>(launcher.paths.known_files(instance_id));
-    offered_files(launcher, instance_id);
+    const Offer offer = offered_files(launcher, instance_id);
     const base::Turn turn = files_turn(launcher, instance_id);
     change_record<KnownFiles>(launcher.paths.known_files(instance_id), [&](KnownFiles& known) {
-        mark_published(known, published);
+        mark_published(known, offer.files, published);
         for (auto& [name, file] : known)
             if (!before.contains(name)) file.left_out = !file.published;
     });

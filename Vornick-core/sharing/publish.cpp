@@ -283,7 +283,8 @@ struct Publisher {
             } catch (const git::Unanswered&) {
                 const PublishResult found = look_for_it(content);
                 if (found.unconfirmed || share_of(instance).published_signature == sent) return found;
-                if (tries == 5) throw;  // an earlier one has come first, and the host has refused this one
+                // An earlier one has come first: the host has refused this one.
+                if (tries == 5) throw;
             }
         }
     }
