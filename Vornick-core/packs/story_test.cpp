@@ -501,7 +501,9 @@ struct PackStory : Disturbed {
         const packwiz::Stopped last = stopped();
         // Of documents that do not belong together, nobody knows what comes.
         if (!last.can_go_on || !waits_for_newest() || has_old_documents) return;
-        const std::set<std::string> known = played_without();
+        std::set<std::string> known = played_without();
+        for (const Part& part : installed_version())  // the player may play with something of their own instead
+            if (fs::exists(game(id) / part.path())) known.erase(part.name);
         for (const packwiz::FileFailure& failure : last.failures)
             for (const Part& part : versions.back()) {
                 if (!names_of(part, published.back()).contains(failure.path)) continue;
