@@ -75,8 +75,11 @@ public:
         record_.playable = true;
 
         const ContentFolder content(to_.place.game_folder, stop_);
-        Transaction moves = settle(to_, plan_, files_, old_, std::move(record_), content);
-        check_missing(to_, plan_, files_, moves);
+        const UserContent own = UserContent::load(to_.place.user_content());
+        const LastInstallation past(plan_, old_, own, content, to_.place.staging());
+        const std::vector<FileFate> fates = find_fates(to_, plan_, files_, past, record_.minecraft_version);
+        check_missing(to_, plan_, files_, fates, old_, record_);
+        Transaction moves = settle(to_, plan_, files_, past, fates, std::move(record_));
         if (!moves.leaving.empty())
             on_progress_({"Removing old files", 0, moves.leaving.size(), SyncProgress::removing});
         std::ranges::stable_sort(moves.after.mods, {}, [](const ManagedMod& mod) { return base::lower(mod.name); });

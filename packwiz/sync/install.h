@@ -11,6 +11,8 @@
 // - The game folder changes only once everything has arrived, and then at one go (transaction.h). Where the disk
 //   refuses, all stays as it was.
 // - missing.h decides what becomes of an installation that lacks something.
+//
+// fates.h applies these rules to each file, settlement.h makes moves and a record of the fates.
 #pragma once
 
 #include "base/download.h"

@@ -1,11 +1,10 @@
 #include "packwiz/sync/last_installation.h"
 
 #include "packwiz/sync/mod_ids.h"
-#include "packwiz/sync/settlement.h"
+#include "packwiz/sync/planned_files.h"
 #include "packwiz/sync/successors.h"
 
 #include <algorithm>
-#include <set>
 
 namespace packwiz {
 
@@ -45,6 +44,13 @@ LastInstallation::LastInstallation(const std::vector<Planned>& plan, const Manif
 bool LastInstallation::player_has(const ManagedMod& mod) const {
     return std::ranges::any_of(own.items,
                                [&](const UserItem& item) { return item.path == mod.path || same_project(mod, item); });
+}
+
+std::set<std::string> LastInstallation::worlds() const {
+    std::set<std::string> worlds(record.worlds.begin(), record.worlds.end());
+    for (const auto& [path, file] : record.files)
+        if (const auto world = world_of(path)) worlds.insert(*world);
+    return worlds;
 }
 
 const std::optional<std::string>& LastInstallation::find(const std::string& path) const {

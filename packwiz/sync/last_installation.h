@@ -6,6 +6,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -18,6 +19,7 @@ public:
                      const std::optional<base::fs::path>& staging = {});
 
     bool player_has(const ManagedMod&) const;
+    std::set<std::string> worlds() const;  // that came with the pack, be they still there or not
     // Where the pack's last file of this path lies.
     const std::optional<std::string>& find(const std::string& path) const;
     // Where the planned file of this number lies or belongs. It is off where its last version was, and beside the

@@ -38,11 +38,6 @@ std::set<std::string> played_without(const std::vector<Planned>& plan, const Man
     return paths;
 }
 
-bool switches_off_last(const Transaction& moves, const std::string& successor) {
-    return std::ranges::any_of(moves.switched,
-                               [&](const Switch& mod) { return !mod.on && mod.successor == successor; });
-}
-
 // Not where its server has refused it: that may be for good.
 bool is_out_of_reach(const Missing& missing) {
     return !missing.is_gone && !missing.code.empty() && missing.code != "download";
@@ -111,8 +106,11 @@ void find_out_about_key(std::vector<PlannedFile>& files, const std::string& key,
 }
 
 void check_missing(const Installation& to, const std::vector<Planned>& plan, const std::vector<PlannedFile>& files,
-                   const Transaction& moves) {
-    const std::set<std::string> known = played_without(plan, moves.before);
+                   const std::vector<FileFate>& fates, const Manifest& old, const Manifest& record) {
+    const std::set<std::string> known = played_without(plan, old);
+    std::set<std::size_t> resting;  // whose last versions the player plays with until now
+    for (const FileFate& file : fates)
+        if (file.fate == Fate::rests) resting.insert(*file.next);
     const Stopped last = Stopped::load(to.place);
     const auto is_accepted = [&](const std::string& path) {
         return to.goes_on && last.can_go_on && std::ranges::count(last.failures, path, &FileFailure::path);
@@ -125,7 +123,7 @@ void check_missing(const Installation& to, const std::vector<Planned>& plan, con
         mods += is_mod;
         const std::optional<Missing>& missing = files[i].missing;
         if (!missing) continue;
-        const bool is_played = switches_off_last(moves, plan[i].path);
+        const bool is_played = resting.contains(i);
         if (!is_played && known.contains(plan[i].path)) continue;
         (missing->is_gone && !is_played ? gone : late).push_back(failure_of(plan[i], *missing));
         gone_mods += is_mod && missing->is_gone;
@@ -140,13 +138,13 @@ void check_missing(const Installation& to, const std::vector<Planned>& plan, con
                              late.size() > 1 ? fmt::format(" and {} more", late.size() - 1) : "", late.front().reason);
     if (code.empty()) code = late.empty() ? "busy" : "download";
 
-    Stopped stopped{.version = moves.after.pack_version,
-                    .index_hash = moves.after.index_hash,
+    Stopped stopped{.version = record.pack_version,
+                    .index_hash = record.index_hash,
                     .failures = std::move(late),
                     .can_go_on = mods_out_of_reach * 2 <= mods,
                     .force = to.force,
                     .replace_players = to.replace_players,
-                    .shared_copy = moves.after.shared_copy};
+                    .shared_copy = record.shared_copy};
     if (lacks_most) std::ranges::move(gone, std::back_inserter(stopped.failures));
     if (!to.doubt.empty()) stopped.failures.push_back({"pack.toml", to.doubt});
     if (std::ranges::all_of(stopped.failures, is_accepted, &FileFailure::path)) return;

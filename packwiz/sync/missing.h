@@ -15,7 +15,7 @@
 // file than the pack's digest tells, and what was never named.
 #pragma once
 
-#include "packwiz/sync/settlement.h"
+#include "packwiz/sync/fates.h"
 
 #include <stop_token>
 #include <string>
@@ -42,10 +42,10 @@ FileFailure failure_of(const Planned&, const Missing&);
 // Rewords why CurseForge has refused files. Asks it once whether it wants a key. Throws base::Cancelled.
 void find_out_about_key(std::vector<PlannedFile>&, const std::string& curseforge_key, const std::stop_token&);
 
-// Returns when the installation can go on. Else puts on record why not, and throws NetworkError. `files`: how far each
-// of the plan is. `moves`: how the installation would end.
-void check_missing(const Installation&, const std::vector<Planned>& plan, const std::vector<PlannedFile>& files,
-                   const Transaction& moves);
+// Returns when the installation can go on. Else puts on record why not, and throws NetworkError. `record`: of the new
+// version.
+void check_missing(const Installation&, const std::vector<Planned>&, const std::vector<PlannedFile>&,
+                   const std::vector<FileFate>&, const Manifest& old, const Manifest& record);
 
 // Whether another attempt may bring these. Asks each server once, for a few seconds: somebody waits to play.
 bool may_be_back(const std::vector<FileFailure>&, const std::string& curseforge_key, const std::stop_token&);

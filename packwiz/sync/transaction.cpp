@@ -208,7 +208,7 @@ public:
             if (refused_.contains(departure.successor)) keep(departure.path);
             else if (!is_in_the_way(departure.location)) remove(departure);
         }
-        for (const auto& [path, on, successor] : all_.switched) {
+        for (const auto& [path, on] : all_.switched) {
             const bool is_on = content_.has_file(path);
             if (on && !is_on) content_.switch_on(path);
             if (on || !is_on) continue;

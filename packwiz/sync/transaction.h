@@ -57,7 +57,6 @@ struct ArrivingWorld {
 struct Switch {
     std::string path;
     bool on = false;
-    std::string successor = {};  // which cannot be had; not written down
 
     static json::Fields json_fields();
 };

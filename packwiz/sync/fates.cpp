@@ -1,0 +1,112 @@
+#include "packwiz/sync/fates.h"
+
+#include "packwiz/content_kinds.h"
+#include "packwiz/format/address.h"
+
+#include <algorithm>
+#include <set>
+#include <string_view>
+
+namespace packwiz {
+namespace {
+
+using State = PlannedFile::State;
+
+class Fates {
+public:
+    Fates(const Installation& to, const std::vector<Planned>& plan, const std::vector<PlannedFile>& files,
+          const LastInstallation& past, const std::optional<std::string>& minecraft)
+        : to_(to), plan_(plan), files_(files), past_(past), minecraft_(minecraft) {}
+
+    std::vector<FileFate> find() const {
+        std::vector<FileFate> all;
+        std::set<std::string_view> paths;
+        for (std::size_t i = 0; i < plan_.size(); ++i) {
+            paths.insert(plan_[i].path);
+            if (!world_of(plan_[i].path)) all.push_back(planned_file(i));
+        }
+        for (const auto& [path, last] : past_.record.files)
+            if (!paths.contains(path) && !world_of(path)) all.push_back(former_file(path, last));
+        for (FileFate& file : all) {
+            file.made_for = other_game(file);
+            file.fate = fate_of(file);
+        }
+        return all;
+    }
+
+private:
+    FileFate planned_file(std::size_t i) const {
+        const std::string& path = plan_[i].path;
+        FileFate file{.path = path, .next = i, .is_planned = true, .state = files_[i].state};
+        file.last = past_.recorded(path);
+        file.lies = past_.find(path);
+        file.is_new = !past_.files.lists(path) && !past_.predecessors[i];
+        if (is_as_before(file)) file.state = State::current;
+        else if (file.state == State::current) file.lies = files_[i].location;
+        return file;
+    }
+
+    // The pack named no digest, but what has arrived is what came last time: whatever the player made of it stays.
+    bool is_as_before(const FileFate& file) const {
+        return file.state == State::arrived && plan_[*file.next].hash.empty() && !to_.force && !to_.check_mods &&
+               file.lies && file.last && !file.last->installed.empty() &&
+               file.last->installed == files_[*file.next].installed;
+    }
+
+    FileFate former_file(const std::string& path, const FileRecord& last) const {
+        FileFate file{.path = path, .last = &last, .lies = past_.find(path)};
+        const auto mod = std::ranges::find(past_.record.mods, path, &ManagedMod::path);
+        if (mod == past_.record.mods.end()) return file;
+        file.mod = &*mod;
+        const auto next = std::ranges::find(past_.predecessors, file.mod);
+        if (next == past_.predecessors.end()) return file;
+        file.next = next - past_.predecessors.begin();
+        file.state = files_[*file.next].state;
+        return file;
+    }
+
+    // Of the last version of a mod whose next one cannot be had.
+    std::optional<std::string> other_game(const FileFate& file) const {
+        const bool is_wanted = file.is_planned && file.last && file.last->hash == plan_[*file.next].hash;
+        if (file.state != State::failed || !file.last || is_wanted) return {};
+        const bool is_of_last_game = file.lies == file.path && file.path.starts_with("mods/");
+        const auto made_for =
+            !file.last->made_for && is_of_last_game ? past_.record.minecraft_version : file.last->made_for;
+        return made_for == minecraft_ ? std::nullopt : made_for;
+    }
+
+    Fate fate_of(const FileFate& file) const {
+        if (file.is_planned && file.state == State::arrived) return Fate::arrives;
+        if (!file.lies || (file.state == State::failed && !file.last)) return Fate::is_missing;
+        const bool is_on = file.lies == file.path;
+
+        // What is as the pack wants it stays, and so does the last version of what cannot be had.
+        if (file.is_planned || file.state == State::failed) {
+            if (file.made_for)  // unless the player has switched it on since
+                return is_on && past_.record.minecraft_version != minecraft_ ? Fate::rests : Fate::stays;
+            return past_.rests(file.path) && !past_.content.has_file(file.path) ? Fate::returns : Fate::stays;
+        }
+
+        // What the player changed and the game's settings are never deleted, but a mod is there once.
+        const bool is_mod = file.mod && is_content_folder(top_dir(file.path));
+        if (is_players_setting(file.path) || (file.last->players && !(is_mod && file.next))) return Fate::is_players;
+        const bool is_changed = !file.last->fits(past_.content.plain(*file.lies)).value_or(false);
+        return is_changed && !(is_mod && is_on) ? Fate::is_players : Fate::makes_way;
+    }
+
+    const Installation& to_;
+    const std::vector<Planned>& plan_;
+    const std::vector<PlannedFile>& files_;
+    const LastInstallation& past_;
+    const std::optional<std::string>& minecraft_;
+};
+
+}  // namespace
+
+std::vector<FileFate> find_fates(const Installation& to, const std::vector<Planned>& plan,
+                                 const std::vector<PlannedFile>& files, const LastInstallation& past,
+                                 const std::optional<std::string>& minecraft) {
+    return Fates(to, plan, files, past, minecraft).find();
+}
+
+}  // namespace packwiz
