@@ -474,6 +474,8 @@ struct PackStory : Disturbed {
         const auto before = copies();
         const std::string minecraft_before = minecraft();
         const Tree tree_before = tree(id);
+        const bool goes_on = what == "go on" || what == "try again";  // as what has stopped
+        const bool replaces_players = what == "reinstall" || (goes_on && stopped().replace_players);
         base::Command command = update_command();
         if (!what.ends_with("update")) command.environment["PACK_ROAD"] = what;
         const bool is_cancelled = percent > 0 && weather.happens(10);
@@ -486,7 +488,7 @@ struct PackStory : Disturbed {
         command.environment["PACK_ROAD"] = "start";
         if (!has_succeeded) session.run(story, command, {}, 0);
         check(before, minecraft_before);
-        if (what != "reinstall") check_settings(tree_before);
+        if (!replaces_players) check_settings(tree_before);
         if (has_succeeded && what != "play") check_says_what_it_lacks(minecraft() != minecraft_before);
         Story::expect(!has_succeeded || !what.ends_with("update") || minecraft() == newest_minecraft(),
                       "it succeeded and did nothing");
