@@ -295,6 +295,22 @@ TEST_CASE_FIXTURE(Authors, "a mod that was switched off keeps its provider throu
     for (const auto& [path, bytes] : before) CHECK(published().contains(path));
 }
 
+TEST_CASE_FIXTURE(Authors, "friends keep a build of a mod that its author has put in the mod's place") {
+    write("a", "mods/bells-1.jar", "bells");
+    choose("a", [](ExportSelection& selection) { selection.files = {"scripts", "mods/bells-1.jar"}; });
+    publish("a");
+    relink("b");
+    sync("b");
+    fs::remove(file("a", "mods/bells-1.jar"));
+    write("a", "mods/bells-2.jar", "own bells");
+    publish("a");
+    CHECK(is_public("own bells"));
+    sync("b");
+    write("b", "scripts/new.zs", "new");
+    publish("b");
+    CHECK(is_public("own bells"));
+}
+
 TEST_CASE_FIXTURE(Authors, "friends lose nothing by a game that was uninstalled") {
     publish("a");
     const auto before = published();

@@ -257,6 +257,8 @@ void sync_from_shared(Launcher& launcher, const std::string& instance_id, const 
     else install_as_players(launcher, instance_id, install);
     replace_icon(launcher, instance, icon, stop);
     remember_synchronised(launcher, instance_id, pack.files);
+    // While its files came, they may have been taken for private ones that had left their places.
+    take_over_config(launcher, instance, std::move(pack.config));
     launcher.instances.change(instance_id, [&](Instance& now) {
         if (now.share != share) return;
         now.share = published;
