@@ -123,6 +123,7 @@ test('the notice of a crash leads to the log of the last game, be it the next on
   await act(async () => {
     native.emit('launch://started', 'a')
     native.emit('launch://exited', { instance_id: 'a', code: 1, error: null, needs_relogin: false, cancelled: false })
+    native.emit('launch://exited', { instance_id: 'a', code: null, error: null, needs_relogin: false, cancelled: true }) // no game
   })
   await open()
   await act(() => vi.dynamicImportSettled())

@@ -62,7 +62,7 @@ function gameExited({ instance_id: id, code, error, error_code, needs_relogin, c
   if (isAway) call('window_restore').catch(ignore)
   const showsLog = started && (crashed ? settings?.console_on_crash : settings?.console_on_quit)
   const exitCode = crashed && !error ? code! : undefined
-  exitCodes.set(id, exitCode)
+  if (started) exitCodes.set(id, exitCode)
   if (showsLog && mayShowLog(id)) openLog(id) // which says how the game ended
   else if (exitCode !== undefined) pushToast(say('page.crashed', { name, code: exitCode }), 'error', () => openLog(id))
 }
