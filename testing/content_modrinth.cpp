@@ -13,9 +13,13 @@ namespace {
 Json version_document(const StoredProject& project, const StoredFile& stored) {
     const ContentFile& file = stored.file;
     Json dependencies = Json::array();
-    for (const std::string& id : file.dependencies)
-        dependencies.push_back(
-            {{"version_id", nullptr}, {"project_id", id}, {"file_name", nullptr}, {"dependency_type", "required"}});
+    for (const std::string& id : file.dependencies) {
+        const std::size_t at = id.find('@');
+        dependencies.push_back({{"version_id", at == id.npos ? Json() : Json(id.substr(at + 1))},
+                                {"project_id", id.substr(0, at)},
+                                {"file_name", nullptr},
+                                {"dependency_type", "required"}});
+    }
     return {{"id", stored.published.version_id},
             {"project_id", project.project.id},
             {"author_id", "EEFFGGHH"},

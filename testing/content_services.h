@@ -20,7 +20,7 @@ struct ContentFile {
     std::string version = "1.0.0";
     std::vector<std::string> game_versions = {"1.20.1"};
     std::vector<std::string> loaders = {"fabric"};
-    std::vector<std::string> dependencies = {};  // ids of projects that it requires
+    std::vector<std::string> dependencies = {};  // ids of projects that it requires; Modrinth: also "PROJECT@VERSION"
     bool manual_only = false;                    // CurseForge: its author forbids third-party downloads
     std::string changelog = {};
     bool server_pack = false;  // CurseForge: the files of a modpack for a server

@@ -371,6 +371,28 @@ TEST_CASE_FIXTURE(Installs, "what the instance has no need of holds up neither a
     CHECK(files().size() == players.size() + 2);
 }
 
+TEST_CASE_FIXTURE(Installs, "a library comes in its version for the instance's loader") {
+    const auto library = publish("Library", {{.name = "library-fabric.jar"},
+                                             {.name = "library-quilt.jar", .loaders = {"quilt"}},
+                                             {.name = "library-forge.jar", .loaders = {"forge"}}});
+    const std::string for_forge = "Library@" + library.files[2].version_id;
+    publish("Lamps", {{.name = "lamps.jar", .loaders = {"fabric", "forge"}, .dependencies = {for_forge}}});
+    CHECK(install("Lamps") == "Library");
+    CHECK(files().contains("mods/library-fabric.jar"));
+
+    // These loaders play the mods of others, which need their libraries all the same.
+    const struct {
+        LoaderKind kind;
+        std::string name, other;
+    } cases[] = {{LoaderKind::quilt, "quilt", "fabric"}, {LoaderKind::neo_forge, "neoforge", "forge"}};
+    for (const auto& [kind, name, other] : cases) {
+        launcher.instances.change("a", [&](Instance& instance) { instance.loader = kind; });
+        publish("For-" + other, {{.name = other + ".jar", .loaders = {other}}});
+        publish("On-" + name, {{.name = name + ".jar", .loaders = {name}, .dependencies = {"For-" + other}}});
+        CHECK(install("On-" + name).ends_with("No mod version for Minecraft 1.20.1 / " + name));
+    }
+}
+
 TEST_CASE_FIXTURE(Installs, "mods are named that have no version for the instance's game") {
     for (const char* name : {"Lamps", "Doors"}) {
         publish(name);

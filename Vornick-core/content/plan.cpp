@@ -141,10 +141,12 @@ std::optional<FoundContent> Plan::find_dependency(const std::string& id,
     const auto is_for_loader = [&](const ResolvedVersion& version) {
         const auto lists = [&](const std::string& loader) { return std::ranges::count(version.loaders, loader) > 0; };
         return !fit.loader || version.loaders.empty() || lists(*fit.loader) ||
-               (fit.loader == "quilt" && lists("fabric"));
+               (fit.loader == "quilt" && lists("fabric")) ||
+               (fit.loader == "neoforge" && fit.game_version == "1.20.1" && lists("forge"));  // its first one
     };
     try {
         std::vector<ResolvedVersion> versions = find(id, fit, version_id);
+        if (version_id && !is_for_loader(versions.front())) versions = find(id, fit, {});
         const bool fits = !versions.empty();
         if (!fits) versions = provider_->list_versions(id);
         if (versions.empty()) throw none_fits("mod", fit);
