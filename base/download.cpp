@@ -86,7 +86,7 @@ IncomingFile::Finished download(const Request& request, const base::fs::path& ta
         const Response reply = receive(request, add, stop);
         if (!reply.ok()) throw Refused(reply);
         if (retries.after_nothing && incoming->size() == 0) throw Error("the answer was empty");
-        etag = reply.header("etag").value_or("");
+        etag = reply.etag();
     });
     IncomingFile::Finished out = incoming->finish();
     out.etag = std::move(etag);

@@ -58,6 +58,7 @@ struct Response {
 
     bool ok() const { return status >= 200 && status < 300; }
     std::optional<std::string> header(std::string_view lower_case_name) const;
+    std::string etag() const;  // or when the file was last changed, or empty
 };
 
 // No complete reply: unknown host, refused or broken connection, time-out, forbidden address. what() says which.

@@ -103,6 +103,8 @@ std::optional<std::string> Response::header(std::string_view lower_case_name) co
     return std::nullopt;
 }
 
+std::string Response::etag() const { return header("etag").value_or(header("last-modified").value_or("")); }
+
 std::optional<std::chrono::seconds> retry_after(const Response& response) {
     const auto text = response.header("retry-after");
     if (!text) return std::nullopt;

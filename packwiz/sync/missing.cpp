@@ -50,7 +50,7 @@ Answer ask(const FileFailure& file, const std::string& curseforge_key, const std
     try {
         const http::Response answer = first_answer(file.url, curseforge_key, stop);
         if (answer.status == 404 || answer.status == 410) return Answer::gone;
-        if (!file.old_etag.empty() && answer.header("etag") == file.old_etag) return Answer::gone;
+        if (!file.old_etag.empty() && answer.etag() == file.old_etag) return Answer::gone;
         check_is_no_page(file.path, answer.body);
         return answer.ok() ? Answer::there : Answer::none;
     } catch (const http::Error&) {

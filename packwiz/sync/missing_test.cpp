@@ -512,17 +512,20 @@ TEST_CASE_FIXTURE(LackingPack, "somebody who waits to play waits only for what t
         CHECK(server.requests().size() == 2);  // the documents
     }
     SUBCASE("but for a file that was still of the last version") {
+        std::string what_tells;
+        SUBCASE("by its ETag") { what_tells = "ETag"; }
+        SUBCASE("by its date") { what_tells = "Last-Modified"; }
         pack.files = {{"config/lamps", "1"}};
         pack.publish("2");
         sync();
         pack.files = {{"config/lamps", "2"}};
         pack.publish("3");
-        server.serve("/pack/config/lamps", {.body = "1", .etag = "\"1\""});
+        server.serve("/pack/config/lamps", {.body = "1", .headers = {{what_tells, "one"}}});
         CHECK(sync().failed.size() == 2);
         options.is_awaited = true;
         CHECK(refusal().first == "busy");
         CHECK(server.requests().size() == 3);  // two documents, and whether it is still the last version
-        server.serve("/pack/config/lamps", {.body = "2", .etag = "\"2\""});
+        server.serve("/pack/config/lamps", {.body = "2", .headers = {{what_tells, "two"}}});
         CHECK(sync().failed == Paths{"mods/lamps-2.jar"});
         CHECK(tree(game).at("config/lamps") == "2");
     }
