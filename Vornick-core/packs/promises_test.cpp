@@ -91,6 +91,12 @@ TEST_CASE_FIXTURE(Promises, "an update takes nothing from the player, whichever 
         CAPTURE(each);
         road = each;
         begin();
+        const fs::path wind = game(id) / "mods/wind-1.jar", off = game(id) / "mods/wind-1.jar.disabled";
+        fs::rename(off, wind);
+        const Tree played = tree(id);
+        CHECK_THROWS_AS(go_on(), PackUnreachable);  // the player is asked before this mod is switched off
+        CHECK(tree(id) == played);
+        fs::rename(wind, off);
         go_on();
         CHECK(tree(id) == after);
         CHECK(minecraft() == "1.21.1");

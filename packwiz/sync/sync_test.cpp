@@ -248,7 +248,12 @@ TEST_CASE_FIXTURE(SyncFixture, "flavours choose among a pack's files") {
     }
     server.serve("/pack/unsup.toml", {.status = 404});
     CHECK(sync(true).complete);
-    server.serve("/pack/unsup.toml", {.status = 403});  // as some hosts say of what they never had
+    server.serve("/pack/unsup.toml", {.status = 403});  // as some hosts say of all that they do not have
+    CHECK(sync(true).complete);
+    server.serve("/pack/unsup.toml", {.body = flavors});
+    sync(true);
+    server.serve("/pack/unsup.toml", {.status = 403});
+    server.serve("/pack/unsup.toml.*", {.status = 403});
     CHECK(sync(true).complete);
 }
 
