@@ -70,7 +70,7 @@ export function AddInstanceDialog(props: AddInstanceDialogProps) {
       }
       width={onePack || importOnly ? 760 : 1060}
       height={onePack ? 'min(600px, 100%)' : 'min(860px, 100%)'}
-      className={`flex flex-col ${onePack ? 'replaces' : ''}`} // the start of another window brings it
+      className={`flex flex-col ${onePack ? 'replaces' : ''}`} // it may come by itself, under a click that is on its way
       leaving={leaving}
       onClose={onClose}
       onDismiss={(_, way) => send({ type: way === 'button' ? 'close' : way })}
