@@ -1,6 +1,7 @@
 // A player's first evening, from an empty data folder to the second start: once with the pointer, once by keyboard alone.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { setTimeout } from 'node:timers/promises'
 import { findControl, startDesktop, startLauncher, startServices, until } from './launcher.mjs'
 
 const [tab, enter, escape, control, down] = ['\uE004', '\uE007', '\uE00C', '\uE009', '\uE015']
@@ -20,9 +21,12 @@ const hands = {
         },
         60000, // it may be dozens of controls away
       )
+    let last = 0
     const press = async (name) => {
       await reach(name)
+      await setTimeout(last + 450 - Date.now()) // a quicker second press is meant for the first one's button
       await app.press(enter)
+      last = Date.now()
     }
     return { press, reach }
   },
