@@ -221,8 +221,10 @@ TEST_CASE_FIXTURE(LackingPack, "the last version of a missing mod rests while th
 
 TEST_CASE_FIXTURE(LackingPack, "the last version rests and returns also where all are called the same") {
     pack.add_mod("lamps", "lamps.jar", "1");
+    pack.files = {{"mods/lamps.jar.disabled", "older"}};
     pack.publish("1");
     sync();
+    pack.files.clear();
     pack.minecraft = "1.21";
     pack.add_mod("lamps", "lamps.jar", "2");
     pack.publish("2");

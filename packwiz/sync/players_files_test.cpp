@@ -94,6 +94,24 @@ TEST_CASE_FIXTURE(SyncFixture,
     CHECK(UserContent::load(folder.path() / "user_content.json").items.empty());
 }
 
+TEST_CASE_FIXTURE(SyncFixture, "the player's version of a pack's mod stays when the pack brings more of its project") {
+    const std::string project = "[update.modrinth]\nmod-id = 'AAA'";
+    pack.add_mod("Lamps", "lamps.jar", "1", project);
+    pack.publish("1");
+    sync();
+    fs::rename(game / "mods/lamps.jar", game / "mods/lamps.jar.disabled");
+    write("mods/lamps.jar", "chosen");
+    base::replace_file(folder.path() / "user_content.json",
+                       R"({"items":[{"name":"Lamps","filename":"lamps.jar","path":"mods/lamps.jar",)"
+                       R"("category":"mods","source":"modrinth","modrinth_id":"AAA","hash":")" +
+                           hex_digest("sha1", "chosen") + R"(","hash_format":"sha1"}]})");
+    pack.add_mod("More lamps", "more-lamps.jar", "more", project);
+    pack.publish("2");
+    CHECK(sync().complete);
+    CHECK(tree(game / "mods") ==
+          Tree{{"lamps.jar", "chosen"}, {"lamps.jar.disabled", "1"}, {"more-lamps.jar", "more"}});
+}
+
 TEST_CASE("what a pack overwrites of the player's can be had back") {
     SyncFixture in;
     const base::PrivateFolder disk(fs::temp_directory_path());  // only a real one has a trash

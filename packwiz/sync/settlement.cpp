@@ -75,7 +75,7 @@ private:
     }
 
     void put_on_record(const FileFate& file, const std::string& location) {
-        taken_.insert(location);
+        if (file.is_there()) taken_.insert(location);
         const bool is_off = location != file.path;
         FileRecord known = file.is_there() ? as_planned(file) : *file.last;
         const bool still_rests = is_off && past_.rests(file.path);
@@ -136,9 +136,14 @@ private:
             moves_.disowned.push_back(item.path);
             if (!ContentFolder::accepts(item.path)) continue;
             for (const std::string& location : {item.path, when_off(item.path)})
-                if (past_.content.has_file(location) && past_.find(item.path) != location && !taken_.contains(location))
+                if (past_.content.has_file(location) && past_.find(item.path) != location && !is_packs(location))
                     leave(item, location, mod.path);
         }
+    }
+
+    // Also where the player has a version of their own in the place of another of the pack's files.
+    bool is_packs(const std::string& location) const {
+        return taken_.contains(location) || std::ranges::count(plan_, location, &Planned::path) > 0;
     }
 
     // What the player put in place of the item's file stays, switched off.
