@@ -28,7 +28,7 @@ public:
         for (const auto& [path, last] : past_.record.files)
             if (!paths.contains(path) && !world_of(path)) all.push_back(former_file(path, last));
         for (FileFate& file : all) {
-            file.made_for = other_game(file);
+            file.made_for = made_for(file);
             file.fate = fate_of(file);
         }
         return all;
@@ -38,11 +38,14 @@ private:
     FileFate planned_file(std::size_t i) const {
         const std::string& path = plan_[i].path;
         FileFate file{.path = path, .next = i, .is_planned = true, .state = files_[i].state};
+        if (plan_[i].content) file.mod = &*plan_[i].content;
         file.last = past_.recorded(path);
         file.lies = past_.find(path);
         file.is_new = !past_.files.lists(path) && !past_.predecessors[i];
         if (is_as_before(file)) file.state = State::current;
         else if (file.state == State::current) file.lies = files_[i].location;
+        file.is_damaged =
+            file.state == State::failed && file.last && !file.last->hash.empty() && file.last->hash == plan_[i].hash;
         return file;
     }
 
@@ -65,14 +68,16 @@ private:
         return file;
     }
 
-    // Of the last version of a mod whose next one cannot be had.
-    std::optional<std::string> other_game(const FileFate& file) const {
-        const bool is_wanted = file.is_planned && file.last && file.last->hash == plan_[*file.next].hash;
-        if (file.state != State::failed || !file.last || is_wanted) return {};
+    // Of what stays since its next version cannot be had.
+    std::optional<std::string> made_for(const FileFate& file) const {
+        if (!file.last || file.state == State::arrived) return {};
+        const bool is_taken = past_.rests(file.path) && past_.content.has_file(file.path);
+        if (is_taken) return file.last->made_for;  // it rests on, beside the player's own file
+        if (file.state == State::current || file.is_damaged) return {};
         const bool is_of_last_game = file.lies == file.path && file.path.starts_with("mods/");
-        const auto made_for =
+        const auto game =
             !file.last->made_for && is_of_last_game ? past_.record.minecraft_version : file.last->made_for;
-        return made_for == minecraft_ ? std::nullopt : made_for;
+        return game == minecraft_ ? std::nullopt : game;
     }
 
     Fate fate_of(const FileFate& file) const {
@@ -82,14 +87,17 @@ private:
 
         // What is as the pack wants it stays, and so does the last version of what cannot be had.
         if (file.is_planned || file.state == State::failed) {
-            if (file.made_for)  // unless the player has switched it on since
-                return is_on && past_.record.minecraft_version != minecraft_ ? Fate::rests : Fate::stays;
-            return past_.rests(file.path) && !past_.content.has_file(file.path) ? Fate::returns : Fate::stays;
+            if (!file.made_for) return past_.rests(file.path) ? Fate::returns : Fate::stays;
+            const bool is_new_game = past_.record.minecraft_version != minecraft_;  // else the player switched it on
+            return is_on && is_new_game ? Fate::rests : Fate::stays;
         }
 
-        // What the player changed and the game's settings are never deleted, but a mod is there once.
+        // The game's settings and what the pack preserves are never deleted. But a mod is there once.
         const bool is_mod = file.mod && is_content_folder(top_dir(file.path));
-        if (is_players_setting(file.path) || (file.last->players && !(is_mod && file.next))) return Fate::is_players;
+        if (is_players_setting(file.path)) return Fate::is_players;
+        if (file.last->players && !(is_mod && file.next)) return Fate::is_players;
+
+        // Nor is what the player changed: a mod is then only switched off, if it is not off already.
         const bool is_changed = !file.last->fits(past_.content.plain(*file.lies)).value_or(false);
         return is_changed && !(is_mod && is_on) ? Fate::is_players : Fate::makes_way;
     }

@@ -28,7 +28,7 @@ public:
 
     Transaction settle(const std::vector<FileFate>& all) {
         for (const FileFate& file : all) {
-            if (const std::string location = move(file); !location.empty()) put_on_record(file, location);
+            if (const auto location = move(file)) put_on_record(file, *location);
             list_mod(file);
             record().complete &= !file.is_planned || file.is_there();
         }
@@ -36,7 +36,7 @@ public:
             if (!is_back(mod)) record().resting.push_back(mod);
         settle_worlds();
         for (const FileFate& file : all)
-            if (file.is_planned && file.is_there() && plan_[*file.next].content) replace_own(file);
+            if (file.is_there() && file.mod) replace_own(file);
         replace_same_mods();
         return std::move(moves_);
     }
@@ -44,8 +44,8 @@ public:
 private:
     Manifest& record() { return moves_.after; }
 
-    // Answers where the file lies then, as one of the pack's. Else nothing.
-    std::string move(const FileFate& file) {
+    // Answers where the file lies then, if it is one of the pack's.
+    std::optional<std::string> move(const FileFate& file) {
         switch (file.fate) {
             case Fate::arrives: return bring(file);
             case Fate::stays: return *file.lies;
@@ -54,11 +54,11 @@ private:
             case Fate::makes_way:
                 if (!taken_.contains(*file.lies))
                     moves_.leaving.push_back({file.path, *file.lies, file.next ? plan_[*file.next].path : ""});
-                return "";
+                return {};
             case Fate::is_missing:
-            case Fate::is_players: return "";
+            case Fate::is_players: break;
         }
-        return "";
+        return {};
     }
 
     std::string bring(const FileFate& file) {
@@ -75,14 +75,11 @@ private:
     }
 
     void put_on_record(const FileFate& file, const std::string& location) {
-        if (file.is_there()) taken_.insert(location);
-        const bool is_off = location != file.path;
         FileRecord known = file.is_there() ? as_planned(file) : *file.last;
-        const bool still_rests = is_off && past_.rests(file.path);
-        known.made_for = still_rests ? file.last->made_for : file.made_for;
-        known.off = is_off && !known.made_for;
-        const bool is_damaged = file.is_planned && !file.is_there() && known.hash == plan_[*file.next].hash;
-        if (is_damaged) known.hash.clear();  // it is fetched again
+        known.made_for = file.made_for;
+        known.off = location != file.path && !file.made_for;
+        if (file.is_damaged) known.hash.clear();  // it is fetched again
+        if (file.is_there()) taken_.insert(location);
         record().files.insert_or_assign(file.path, std::move(known));
     }
 
@@ -99,12 +96,12 @@ private:
     }
 
     void list_mod(const FileFate& file) {
+        if (!file.mod) return;
         if (file.is_planned) {
-            const auto& mod = plan_[*file.next].content;
-            if (mod && (file.is_there() || !file.is_new || !past_.player_has(*mod))) record().mods.push_back(*mod);
-        } else if (file.mod && file.state == State::failed && file.lies) {
+            if (file.is_there() || !file.is_new || !past_.player_has(*file.mod)) record().mods.push_back(*file.mod);
+        } else if (file.state == State::failed && file.lies) {
             record().mods.push_back(*file.mod);
-        } else if (file.mod && !file.next && is_content_folder(top_dir(file.path))) {
+        } else if (!file.next && is_content_folder(top_dir(file.path))) {
             const bool is_off = file.lies ? file.lies != file.path && !past_.rests(file.path) : file.last->off;
             if (is_off) record().resting.push_back(*file.mod);
         }
@@ -125,19 +122,18 @@ private:
 
     // From now on the mod is the pack's: the player's version of it goes, as it does when the pack is locked again.
     void replace_own(const FileFate& file) {
-        const ManagedMod& mod = *plan_[*file.next].content;
         for (const UserItem& item : past_.own.items) {
-            if (item.path == mod.path) {
-                if (file.is_new || taken_.contains(mod.path) || !past_.content.has_file(mod.path))
+            if (item.path == file.path) {
+                if (file.is_new || taken_.contains(file.path) || !past_.content.has_file(file.path))
                     moves_.disowned.push_back(item.path);
                 continue;
             }
-            if (!file.is_new || !same_project(mod, item)) continue;
+            if (!file.is_new || !same_project(*file.mod, item)) continue;
             moves_.disowned.push_back(item.path);
             if (!ContentFolder::accepts(item.path)) continue;
             for (const std::string& location : {item.path, when_off(item.path)})
                 if (past_.content.has_file(location) && past_.find(item.path) != location && !is_packs(location))
-                    leave(item, location, mod.path);
+                    leave(item, location, file.path);
         }
     }
 
