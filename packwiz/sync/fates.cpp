@@ -14,16 +14,16 @@ using State = PlannedFile::State;
 
 class Fates {
 public:
-    Fates(const Installation& to, const std::vector<Planned>& plan, const std::vector<PlannedFile>& files,
-          const LastInstallation& past, const std::optional<std::string>& minecraft)
-        : to_(to), plan_(plan), files_(files), past_(past), minecraft_(minecraft) {}
+    Fates(const Installation& to, const std::vector<PlannedFile>& files, const LastInstallation& past,
+          const std::optional<std::string>& minecraft)
+        : to_(to), files_(files), past_(past), minecraft_(minecraft) {}
 
     std::vector<FileFate> find() const {
         std::vector<FileFate> all;
         std::set<std::string_view> paths;
-        for (std::size_t i = 0; i < plan_.size(); ++i) {
-            paths.insert(plan_[i].path);
-            if (!world_of(plan_[i].path)) all.push_back(planned_file(i));
+        for (const PlannedFile& now : files_) {
+            paths.insert(now.planned->path);
+            if (!world_of(now.planned->path)) all.push_back(planned_file(now));
         }
         for (const auto& [path, last] : past_.record.files)
             if (!paths.contains(path) && !world_of(path)) all.push_back(former_file(path, last));
@@ -35,25 +35,24 @@ public:
     }
 
 private:
-    FileFate planned_file(std::size_t i) const {
-        const std::string& path = plan_[i].path;
-        FileFate file{.path = path, .next = i, .is_planned = true, .state = files_[i].state};
-        if (plan_[i].content) file.mod = &*plan_[i].content;
-        file.last = past_.recorded(path);
-        file.lies = past_.find(path);
-        file.is_new = !past_.files.lists(path) && !past_.predecessors[i];
+    FileFate planned_file(const PlannedFile& now) const {
+        const Planned& planned = *now.planned;
+        FileFate file{.path = planned.path, .next = &now, .is_planned = true, .state = now.state};
+        if (planned.content) file.mod = &*planned.content;
+        file.last = past_.recorded(file.path);
+        file.lies = past_.find(file.path);
+        file.is_new = !past_.files.lists(file.path) && !past_.predecessor(planned);
         if (is_as_before(file)) file.state = State::current;
-        else if (file.state == State::current) file.lies = files_[i].location;
+        else if (file.state == State::current) file.lies = now.location;
         file.is_damaged =
-            file.state == State::failed && file.last && !file.last->hash.empty() && file.last->hash == plan_[i].hash;
+            file.state == State::failed && file.last && !file.last->hash.empty() && file.last->hash == planned.hash;
         return file;
     }
 
     // The pack named no digest, but what has arrived is what came last time: whatever the player made of it stays.
     bool is_as_before(const FileFate& file) const {
-        return file.state == State::arrived && plan_[*file.next].hash.empty() && !to_.force && !to_.check_mods &&
-               file.lies && file.last && !file.last->installed.empty() &&
-               file.last->installed == files_[*file.next].installed;
+        return file.state == State::arrived && file.next->planned->hash.empty() && !to_.force && !to_.check_mods &&
+               file.lies && file.last && !file.last->installed.empty() && file.last->installed == file.next->installed;
     }
 
     FileFate former_file(const std::string& path, const FileRecord& last) const {
@@ -61,10 +60,10 @@ private:
         const auto mod = std::ranges::find(past_.record.mods, path, &ManagedMod::path);
         if (mod == past_.record.mods.end()) return file;
         file.mod = &*mod;
-        const auto next = std::ranges::find(past_.predecessors, file.mod);
-        if (next == past_.predecessors.end()) return file;
-        file.next = next - past_.predecessors.begin();
-        file.state = files_[*file.next].state;
+        const Planned* const next = past_.successor(*mod);
+        if (!next) return file;
+        file.next = &*std::ranges::find(files_, next, &PlannedFile::planned);
+        file.state = file.next->state;
         return file;
     }
 
@@ -103,7 +102,6 @@ private:
     }
 
     const Installation& to_;
-    const std::vector<Planned>& plan_;
     const std::vector<PlannedFile>& files_;
     const LastInstallation& past_;
     const std::optional<std::string>& minecraft_;
@@ -111,10 +109,9 @@ private:
 
 }  // namespace
 
-std::vector<FileFate> find_fates(const Installation& to, const std::vector<Planned>& plan,
-                                 const std::vector<PlannedFile>& files, const LastInstallation& past,
-                                 const std::optional<std::string>& minecraft) {
-    return Fates(to, plan, files, past, minecraft).find();
+std::vector<FileFate> find_fates(const Installation& to, const std::vector<PlannedFile>& files,
+                                 const LastInstallation& past, const std::optional<std::string>& minecraft) {
+    return Fates(to, files, past, minecraft).find();
 }
 
 }  // namespace packwiz

@@ -28,9 +28,8 @@ struct FileFate {
     std::string path;
     const ManagedMod* mod = nullptr;  // as the records list it; none for settings and the like
 
-    // What the pack wants in its place: this file or its next version, which has another path. Its number in the plan,
-    // and how far it is.
-    std::optional<std::size_t> next = {};
+    // What the pack wants in its place: this file or its next version, which has another path; and how far that is.
+    const PlannedFile* next = nullptr;
     bool is_planned = false;  // it is this file
     bool is_new = false;      // the pack had no such thing before
     PlannedFile::State state = PlannedFile::State::missing;
@@ -51,7 +50,7 @@ struct FileFate {
 
 // Of the plan's files, then of those that only the last installation knows. `minecraft`: the game's version from now
 // on.
-std::vector<FileFate> find_fates(const Installation&, const std::vector<Planned>&, const std::vector<PlannedFile>&,
-                                 const LastInstallation&, const std::optional<std::string>& minecraft);
+std::vector<FileFate> find_fates(const Installation&, const std::vector<PlannedFile>&, const LastInstallation&,
+                                 const std::optional<std::string>& minecraft);
 
 }  // namespace packwiz

@@ -60,26 +60,26 @@ public:
             const ContentFolder content(to_.place.game_folder, stop_);
             files_ = what_is_there(to_, plan_, old_, content, stop_);
         }
-        std::vector<std::size_t> wanted;
-        for (std::size_t i = 0; i < plan_.size(); ++i)
-            if (files_[i].state == PlannedFile::State::missing) wanted.push_back(i);
+        std::vector<PlannedFile*> wanted;
+        for (PlannedFile& file : files_)
+            if (file.state == PlannedFile::State::missing) wanted.push_back(&file);
         remove_leftovers();
         fetch(wanted);
         base::throw_if_cancelled(stop_);
         find_out_about_key(files_, to_.curseforge_key, stop_);
-        for (std::size_t i = 0; i < plan_.size(); ++i) {
-            if (!files_[i].missing) continue;
-            record_.failed.push_back(plan_[i].path);
-            record_.failures.push_back(failure_of(plan_[i], *files_[i].missing));
+        for (const PlannedFile& file : files_) {
+            if (!file.missing) continue;
+            record_.failed.push_back(file.planned->path);
+            record_.failures.push_back(failure_of(file));
         }
         record_.playable = true;
 
         const ContentFolder content(to_.place.game_folder, stop_);
         const UserContent own = UserContent::load(to_.place.user_content());
         const LastInstallation past(plan_, old_, own, content, to_.place.staging());
-        const std::vector<FileFate> fates = find_fates(to_, plan_, files_, past, record_.minecraft_version);
-        check_missing(to_, plan_, files_, fates, old_, record_);
-        Transaction moves = settle(to_, plan_, files_, past, fates, std::move(record_));
+        const std::vector<FileFate> fates = find_fates(to_, files_, past, record_.minecraft_version);
+        check_missing(to_, files_, fates, old_, record_);
+        Transaction moves = settle(to_, files_, past, fates, std::move(record_));
         if (!moves.leaving.empty())
             on_progress_({"Removing old files", 0, moves.leaving.size(), SyncProgress::removing});
         std::ranges::stable_sort(moves.after.mods, {}, [](const ManagedMod& mod) { return base::lower(mod.name); });
@@ -92,13 +92,13 @@ public:
     }
 
 private:
-    void fetch(const std::vector<std::size_t>& wanted) {
-        const auto fetch_one = [this](std::size_t i, const std::stop_token& stop) {
+    void fetch(const std::vector<PlannedFile*>& wanted) {
+        const auto fetch_one = [this](PlannedFile* wanted_file, const std::stop_token& stop) {
             if (stop.stop_requested()) return true;
-            PlannedFile& file = files_[i];
+            PlannedFile& file = *wanted_file;
             bool is_of_disk = false;  // which may refuse the others as well
             try {
-                fetch(plan_[i], file);
+                fetch(file);
                 file.state = PlannedFile::State::arrived;
                 return true;
             } catch (const base::FileError& error) {
@@ -109,20 +109,21 @@ private:
                 file.missing->is_gone = error.code() == std::errc::no_such_file_or_directory ||
                                         error.code() == std::errc::operation_not_permitted;
             } catch (const std::exception& error) { file.missing.emplace(error); }
-            look_again(plan_[i], file);
+            look_again(file);
             if (file.missing && (is_of_disk || file.missing->code == "disk-full"))
                 throw Error(file.missing->reason, file.missing->code);
             return true;
         };
         const auto report = [&](std::size_t position, std::size_t finished, std::size_t total) {
-            const std::string_view name = last_name(plan_[wanted[position]].path);
+            const std::string_view name = last_name(wanted[position]->planned->path);
             on_progress_({fmt::format("Downloading {}", name), finished, total, SyncProgress::downloading});
         };
         parallel_run(wanted, to_.workers, stop_, fetch_one, report);
     }
 
     // A repair also fetches what is in its place already, and does without where that is as it shall be.
-    void look_again(const Planned& planned, PlannedFile& file) const {
+    void look_again(PlannedFile& file) const {
+        const Planned& planned = *file.planned;
         const fs::path there = to_.place.game_folder / file.location;
         const bool is_right =
             !stop_.stop_requested() && !file.location.empty() && has_digest(there, planned.hash, planned.hash_format);
@@ -132,7 +133,8 @@ private:
         file.installed = installed_digest(planned, there);
     }
 
-    void fetch(const Planned& planned, PlannedFile& file) const {
+    void fetch(PlannedFile& file) const {
+        const Planned& planned = *file.planned;
         const fs::path staged = to_.place.staging() / staged_name(planned.path);
         if (arrived_before(planned, staged)) {
             file.installed = installed_digest(planned, staged);

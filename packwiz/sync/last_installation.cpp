@@ -10,8 +10,7 @@ namespace packwiz {
 
 LastInstallation::LastInstallation(const std::vector<Planned>& plan, const Manifest& record, const UserContent& own,
                                    const ContentFolder& content, const std::optional<base::fs::path>& staging)
-    : record(record), own(own), content(content), files(record, own), predecessors(plan.size()),
-      returning(plan.size()) {
+    : record(record), own(own), content(content), files(record, own) {
     std::set<std::string_view> planned_paths;
     for (const Planned& planned : plan) planned_paths.insert(planned.path);
     std::vector<const ManagedMod*> old_mods, resting;
@@ -25,20 +24,32 @@ LastInstallation::LastInstallation(const std::vector<Planned>& plan, const Manif
     // A mod is there once: what has a successor is none that stays for want of one.
     for (const bool is_missing : {false, true}) {
         std::vector<const ManagedMod*> new_mods;
-        std::vector<std::size_t> positions;
-        for (std::size_t i = 0; i < plan.size(); ++i) {
-            if (!plan[i].content || plan[i].missing.has_value() != is_missing || files.lists(plan[i].path)) continue;
-            new_mods.push_back(&*plan[i].content);
-            positions.push_back(i);
+        std::vector<const Planned*> wanted;
+        for (const Planned& planned : plan) {
+            if (!planned.content || planned.missing.has_value() != is_missing || files.lists(planned.path)) continue;
+            new_mods.push_back(&*planned.content);
+            wanted.push_back(&planned);
         }
-        const auto found = packwiz::predecessors(new_mods, old_mods, staging && !is_missing ? ids_of : IdsOf());
-        const auto back = packwiz::predecessors(new_mods, resting, {});
-        for (std::size_t i = 0; i < positions.size(); ++i) {
-            predecessors[positions[i]] = found[i];
-            returning[positions[i]] = back[i];
+        const auto found = predecessors(new_mods, old_mods, staging && !is_missing ? ids_of : IdsOf());
+        const auto back = predecessors(new_mods, resting, {});
+        for (std::size_t i = 0; i < wanted.size(); ++i) {
+            if (found[i]) predecessors_[wanted[i]] = found[i];
+            if (back[i]) returning_[wanted[i]] = back[i];
         }
         std::erase_if(old_mods, [&](const ManagedMod* mod) { return std::ranges::count(found, mod) > 0; });
     }
+}
+
+const ManagedMod* LastInstallation::predecessor(const Planned& planned) const {
+    const auto last = predecessors_.find(&planned);
+    return last == predecessors_.end() ? nullptr : last->second;
+}
+
+const Planned* LastInstallation::successor(const ManagedMod& mod) const {
+    for (const Predecessors* all : {&predecessors_, &returning_})
+        for (const auto& [planned, last] : *all)
+            if (last == &mod) return planned;
+    return nullptr;
 }
 
 bool LastInstallation::player_has(const ManagedMod& mod) const {
@@ -59,15 +70,15 @@ const std::optional<std::string>& LastInstallation::find(const std::string& path
     return known->second;
 }
 
-std::string LastInstallation::location(const Planned& planned, std::size_t i) const {
+std::string LastInstallation::location(const Planned& planned) const {
     if (const auto& lies = find(planned.path)) return *lies;
     if (files.lists(planned.path)) {
         const FileRecord* const last = recorded(planned.path);
         return files.is_own(planned.path) || (last && last->off) ? when_off(planned.path) : planned.path;
     }
-    const ManagedMod* const last = predecessors[i];
+    const ManagedMod* const last = predecessor(planned);
     const bool is_off = last ? find(last->path) == when_off(last->path) && !rests(last->path)
-                             : returning[i] && !player_has(*planned.content);
+                             : returning_.contains(&planned) && !player_has(*planned.content);
     return is_off ? when_off(planned.path) : planned.path;
 }
 

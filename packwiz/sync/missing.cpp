@@ -22,11 +22,11 @@ namespace packwiz {
 namespace {
 
 // What of a new version the installed one is played without, whatever it is called there.
-std::set<std::string> played_without(const std::vector<Planned>& plan, const Manifest& old) {
+std::set<std::string> played_without(const std::vector<PlannedFile>& files, const Manifest& old) {
     std::set<std::string> paths(old.failed.begin(), old.failed.end());
     std::vector<const ManagedMod*> planned, missing, installed;
-    for (const Planned& file : plan)
-        if (file.content) planned.push_back(&*file.content);
+    for (const PlannedFile& file : files)
+        if (file.planned->content) planned.push_back(&*file.planned->content);
     for (const ManagedMod& mod : old.mods) (paths.contains(mod.path) ? missing : installed).push_back(&mod);
     // What stays in the place of a missing mod is none of the installed version's own.
     const auto kept = predecessors(missing, installed, {});
@@ -87,10 +87,11 @@ Stopped Stopped::load(const InstallPlace& place) {
     return {};
 }
 
-FileFailure failure_of(const Planned& planned, const Missing& missing) {
-    return {.path = planned.path,
+FileFailure failure_of(const PlannedFile& file) {
+    const Missing& missing = *file.missing;
+    return {.path = file.planned->path,
             .reason = missing.reason,
-            .url = planned.url,
+            .url = file.planned->url,
             .is_final = missing.is_gone && missing.code != "not-found",  // a server may get what it lacks
             .old_etag = missing.old_etag};
 }
@@ -105,12 +106,12 @@ void find_out_about_key(std::vector<PlannedFile>& files, const std::string& key,
     }
 }
 
-void check_missing(const Installation& to, const std::vector<Planned>& plan, const std::vector<PlannedFile>& files,
-                   const std::vector<FileFate>& fates, const Manifest& old, const Manifest& record) {
-    const std::set<std::string> known = played_without(plan, old);
-    std::set<std::size_t> resting;  // whose last versions the player plays with until now
+void check_missing(const Installation& to, const std::vector<PlannedFile>& files, const std::vector<FileFate>& fates,
+                   const Manifest& old, const Manifest& record) {
+    const std::set<std::string> known = played_without(files, old);
+    std::set<const PlannedFile*> resting;  // whose last versions the player plays with until now
     for (const FileFate& file : fates)
-        if (file.fate == Fate::rests) resting.insert(*file.next);
+        if (file.fate == Fate::rests) resting.insert(file.next);
     const Stopped last = Stopped::load(to.place);
     const auto is_accepted = [&](const std::string& path) {
         return to.goes_on && last.can_go_on && std::ranges::count(last.failures, path, &FileFailure::path);
@@ -118,16 +119,16 @@ void check_missing(const Installation& to, const std::vector<Planned>& plan, con
     std::vector<FileFailure> gone, late;
     std::size_t mods = 0, gone_mods = 0, mods_out_of_reach = 0;
     std::string_view code;
-    for (std::size_t i = 0; i < plan.size(); ++i) {
-        const bool is_mod = plan[i].content.has_value();
+    for (const PlannedFile& file : files) {
+        const bool is_mod = file.planned->content.has_value();
         mods += is_mod;
-        const std::optional<Missing>& missing = files[i].missing;
+        const std::optional<Missing>& missing = file.missing;
         if (!missing) continue;
-        const bool is_played = resting.contains(i);
-        if (!is_played && known.contains(plan[i].path)) continue;
-        (missing->is_gone && !is_played ? gone : late).push_back(failure_of(plan[i], *missing));
+        const bool is_played = resting.contains(&file), is_known = known.contains(file.planned->path);
+        if (!is_played && is_known) continue;
+        (missing->is_gone && !is_played ? gone : late).push_back(failure_of(file));
         gone_mods += is_mod && missing->is_gone;
-        mods_out_of_reach += is_mod && !known.contains(plan[i].path) && is_out_of_reach(*missing);
+        mods_out_of_reach += is_mod && !is_known && is_out_of_reach(*missing);
         // The player can do something about a key.
         if (is_out_of_reach(*missing) && (code.empty() || missing->code == "curseforge-key")) code = missing->code;
     }

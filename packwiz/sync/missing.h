@@ -37,15 +37,15 @@ struct Stopped {
 };
 
 // How the player and the record are told of it.
-FileFailure failure_of(const Planned&, const Missing&);
+FileFailure failure_of(const PlannedFile&);  // that is missing
 
 // Rewords why CurseForge has refused files. Asks it once whether it wants a key. Throws base::Cancelled.
 void find_out_about_key(std::vector<PlannedFile>&, const std::string& curseforge_key, const std::stop_token&);
 
 // Returns when the installation can go on. Else puts on record why not, and throws NetworkError. `record`: of the new
 // version.
-void check_missing(const Installation&, const std::vector<Planned>&, const std::vector<PlannedFile>&,
-                   const std::vector<FileFate>&, const Manifest& old, const Manifest& record);
+void check_missing(const Installation&, const std::vector<PlannedFile>&, const std::vector<FileFate>&,
+                   const Manifest& old, const Manifest& record);
 
 // Whether another attempt may bring these. Asks each server once, for a few seconds: somebody waits to play.
 bool may_be_back(const std::vector<FileFailure>&, const std::string& curseforge_key, const std::stop_token&);

@@ -19,32 +19,31 @@ using State = PlannedFile::State;
 class Look {
 public:
     Look(const Installation& to, const std::vector<Planned>& plan, const LastInstallation& past)
-        : to_(to), plan_(plan), past_(past), worlds_(past.worlds()), files_(plan.size()) {}
+        : to_(to), past_(past), worlds_(past.worlds()) {
+        for (const Planned& planned : plan) files_.push_back({.planned = &planned});
+    }
 
     std::vector<PlannedFile> look(const std::stop_token& stop) {
-        std::vector<std::size_t> doubtful;
-        for (std::size_t i = 0; i < plan_.size(); ++i)
-            if (look_at(i)) doubtful.push_back(i);
-        const auto is_right = parallel_run(doubtful, to_.workers, stop, [&](std::size_t i, const std::stop_token& s) {
-            const Planned& planned = plan_[i];
-            return static_cast<char>(!s.stop_requested() && has_digest(past_.content.plain(files_[i].location),
-                                                                       planned.hash, planned.hash_format, s));
+        std::vector<PlannedFile*> doubtful;
+        for (PlannedFile& file : files_)
+            if (look_at(file)) doubtful.push_back(&file);
+        parallel_run(doubtful, to_.workers, stop, [&](PlannedFile* file, const std::stop_token& cancelled) {
+            const Planned& planned = *file->planned;
+            const fs::path there = past_.content.plain(file->location);
+            if (cancelled.stop_requested() || !has_digest(there, planned.hash, planned.hash_format, cancelled))
+                return true;
+            file->state = State::current;
+            file->installed = installed_digest(planned, there);
+            return true;
         });
         base::throw_if_cancelled(stop);
-        for (std::size_t i = 0; i < doubtful.size(); ++i) {
-            if (!is_right[i]) continue;
-            PlannedFile& file = files_[doubtful[i]];
-            file.state = State::current;
-            file.installed = installed_digest(plan_[doubtful[i]], past_.content.plain(file.location));
-        }
         return std::move(files_);
     }
 
 private:
     // Whether a file is there that only its bytes can tell of.
-    bool look_at(std::size_t i) {
-        const Planned& planned = plan_[i];
-        PlannedFile& file = files_[i];
+    bool look_at(PlannedFile& file) const {
+        const Planned& planned = *file.planned;
         if (planned.missing) {
             file.state = State::failed;
             file.missing = planned.missing;
@@ -55,10 +54,10 @@ private:
                 file.state = State::left;
             return false;
         }
-        file.location = past_.location(planned, i);
+        file.location = past_.location(planned);
         // What was switched off before the record began may be the very file that the pack brings.
         const bool is_unknown =
-            !past_.record.was_installed() || (past_.files.is_own(planned.path) && !past_.predecessors[i]);
+            !past_.record.was_installed() || (past_.files.is_own(planned.path) && !past_.predecessor(planned));
         if (planned.content && is_unknown && !past_.files.lists(planned.path) && !past_.content.has_file(planned.path))
             file.location = when_off(planned.path);
         if (!past_.content.has_file(file.location)) return false;
@@ -94,7 +93,6 @@ private:
     }
 
     const Installation& to_;
-    const std::vector<Planned>& plan_;
     const LastInstallation& past_;
     const std::set<std::string> worlds_;
     std::vector<PlannedFile> files_;

@@ -19,6 +19,7 @@ struct PlannedFile {
         current,  // in its place already, as it shall be
         left,     // the player's world, which is no longer looked at
     };
+    const Planned* planned = nullptr;
     State state = State::missing;
     std::string location = {};            // of a current one
     std::string digest = {};              // of one that has just arrived
@@ -30,7 +31,7 @@ struct PlannedFile {
 std::string installed_digest(const Planned&, const base::fs::path&);  // a strong one of a file that is as planned
 std::string staged_name(const std::string& path);                     // in the staging folder
 
-// Finds out what has to be fetched. The result is in the plan's order.
+// Finds out what has to be fetched. The plan must outlive the result, which is in its order.
 std::vector<PlannedFile> what_is_there(const Installation&, const std::vector<Planned>&, const Manifest& old,
                                        const ContentFolder&, const std::stop_token&);
 

@@ -19,9 +19,9 @@ using State = PlannedFile::State;
 
 class Settlement {
 public:
-    Settlement(const Installation& to, const std::vector<Planned>& plan, const std::vector<PlannedFile>& files,
-               const LastInstallation& past, Manifest record)
-        : to_(to), plan_(plan), files_(files), past_(past) {
+    Settlement(const Installation& to, const std::vector<PlannedFile>& files, const LastInstallation& past,
+               Manifest record)
+        : to_(to), files_(files), past_(past) {
         moves_.before = past.record;
         moves_.after = std::move(record);
     }
@@ -53,7 +53,7 @@ private:
             case Fate::returns: moves_.switched.push_back({file.path, true}); return file.path;
             case Fate::makes_way:
                 if (!taken_.contains(*file.lies))
-                    moves_.leaving.push_back({file.path, *file.lies, file.next ? plan_[*file.next].path : ""});
+                    moves_.leaving.push_back({file.path, *file.lies, file.next ? file.next->planned->path : ""});
                 return {};
             case Fate::is_missing:
             case Fate::is_players: break;
@@ -62,8 +62,8 @@ private:
     }
 
     std::string bring(const FileFate& file) {
-        const Planned& planned = plan_[*file.next];
-        std::string location = past_.location(planned, *file.next);
+        const Planned& planned = *file.next->planned;
+        std::string location = past_.location(planned);
         const bool is_of_pack = file.lies == location;
         if (past_.rests(file.path)) {
             moves_.leaving.push_back({file.path, location, file.path});
@@ -84,8 +84,8 @@ private:
     }
 
     FileRecord as_planned(const FileFate& file) const {
-        const Planned& planned = plan_[*file.next];
-        const PlannedFile& now = files_[*file.next];
+        const PlannedFile& now = *file.next;
+        const Planned& planned = *now.planned;
         const bool is_as_before = file.state == State::current && file.last;
         return {.hash = !planned.hash.empty() ? planned.hash
                         : is_as_before        ? file.last->hash
@@ -108,8 +108,8 @@ private:
     }
 
     bool is_back(const ManagedMod& resting) const {
-        const std::size_t i = std::ranges::find(past_.returning, &resting) - past_.returning.begin();
-        return i < plan_.size() && moves_.after.files.contains(plan_[i].path);
+        const Planned* const next = past_.successor(resting);
+        return next && moves_.after.files.contains(next->path);
     }
 
     // The player's file of this name, since it is the same mod, as its provider has it.
@@ -139,7 +139,8 @@ private:
 
     // Also where the player has a version of their own in the place of another of the pack's files.
     bool is_packs(const std::string& location) const {
-        return taken_.contains(location) || std::ranges::count(plan_, location, &Planned::path) > 0;
+        const auto is_there = [&](const PlannedFile& file) { return file.planned->path == location; };
+        return taken_.contains(location) || std::ranges::any_of(files_, is_there);
     }
 
     // What the player put in place of the item's file stays, switched off.
@@ -183,15 +184,17 @@ private:
 
     void settle_worlds() {
         std::set<std::string> worlds = past_.worlds();
-        std::map<std::string, std::vector<std::size_t>> planned;
-        for (std::size_t i = 0; i < plan_.size(); ++i)
-            if (const auto world = world_of(plan_[i].path)) planned[*world].push_back(i);
+        std::map<std::string, std::vector<const PlannedFile*>> planned;
+        for (const PlannedFile& file : files_)
+            if (const auto world = world_of(file.planned->path)) planned[*world].push_back(&file);
         for (const auto& [world, files] : planned) {
-            const auto is = [&](State state) { return [&, state](std::size_t i) { return files_[i].state == state; }; };
+            const auto is = [](State state) { return [=](const PlannedFile* file) { return file->state == state; }; };
             if (std::ranges::all_of(files, is(State::arrived))) {
                 ArrivingWorld arriving{world, {}};
-                for (const std::size_t i : files)
-                    arriving.files.push_back({plan_[i].path, plan_[i].path, staged_name(plan_[i].path)});
+                for (const PlannedFile* file : files) {
+                    const std::string& path = file->planned->path;
+                    arriving.files.push_back({path, path, staged_name(path)});
+                }
                 moves_.worlds.push_back(std::move(arriving));
             } else if (!std::ranges::all_of(files, is(State::left))) {
                 record().complete = false;
@@ -203,7 +206,6 @@ private:
     }
 
     const Installation& to_;
-    const std::vector<Planned>& plan_;
     const std::vector<PlannedFile>& files_;
     const LastInstallation& past_;
     std::set<std::string> taken_;  // locations of the pack's files from now on
@@ -212,9 +214,9 @@ private:
 
 }  // namespace
 
-Transaction settle(const Installation& to, const std::vector<Planned>& plan, const std::vector<PlannedFile>& files,
-                   const LastInstallation& past, const std::vector<FileFate>& fates, Manifest record) {
-    return Settlement(to, plan, files, past, std::move(record)).settle(fates);
+Transaction settle(const Installation& to, const std::vector<PlannedFile>& files, const LastInstallation& past,
+                   const std::vector<FileFate>& fates, Manifest record) {
+    return Settlement(to, files, past, std::move(record)).settle(fates);
 }
 
 }  // namespace packwiz

@@ -8,7 +8,7 @@
 namespace packwiz {
 
 // `record`: of the new version, without its files.
-Transaction settle(const Installation&, const std::vector<Planned>&, const std::vector<PlannedFile>&,
-                   const LastInstallation&, const std::vector<FileFate>&, Manifest record);
+Transaction settle(const Installation&, const std::vector<PlannedFile>&, const LastInstallation&,
+                   const std::vector<FileFate>&, Manifest record);
 
 }  // namespace packwiz
