@@ -46,7 +46,15 @@ private:
         else if (file.state == State::current) file.lies = now.location;
         file.is_damaged =
             file.state == State::failed && file.last && !file.last->hash.empty() && file.last->hash == planned.hash;
+        // The record lists what stays there for want of its next version, not that one.
+        if (file.lies && file.state == State::failed)
+            if (const ManagedMod* const last = last_mod(file.path)) file.mod = last;
         return file;
+    }
+
+    const ManagedMod* last_mod(const std::string& path) const {
+        const auto mod = std::ranges::find(past_.record.mods, path, &ManagedMod::path);
+        return mod == past_.record.mods.end() ? nullptr : &*mod;
     }
 
     // The pack named no digest, but what has arrived is what came last time: whatever the player made of it stays.
@@ -57,10 +65,8 @@ private:
 
     FileFate former_file(const std::string& path, const FileRecord& last) const {
         FileFate file{.path = path, .last = &last, .lies = past_.find(path)};
-        const auto mod = std::ranges::find(past_.record.mods, path, &ManagedMod::path);
-        if (mod == past_.record.mods.end()) return file;
-        file.mod = &*mod;
-        const Planned* const next = past_.successor(*mod);
+        file.mod = last_mod(path);
+        const Planned* const next = file.mod ? past_.successor(*file.mod) : nullptr;
         if (!next) return file;
         file.next = &*std::ranges::find(files_, next, &PlannedFile::planned);
         file.state = file.next->state;

@@ -9,6 +9,8 @@
 
 #include <doctest/doctest.h>
 
+#include <regex>
+
 using namespace Vornick_core;
 
 namespace {
@@ -119,6 +121,39 @@ TEST_CASE_FIXTURE(Packs, "an update keeps what the player did") {
     expected["mods/rain-2.jar.disabled"] = "damaged";
     CHECK(tree(id) == expected);
     CHECK(pack_state(launcher, launcher.instances.get(id)) == PackState::complete);
+}
+
+TEST_CASE_FIXTURE(Packs, "the last version of a missing mod is not taken for the next one of the same name") {
+    const auto lamps = content.publish(
+        "curseforge",
+        {.title = "lamps", .files = {{.name = "lamps.jar", .bytes = "1"}, {.name = "lamps.jar", .bytes = "2"}}});
+    const PackVersion first = publish_pack({.provider = "curseforge", .name = "Valley", .files = {lamps.files[0]}});
+    const PackVersion second =
+        publish_pack({.provider = "curseforge", .name = "Valley", .files = {lamps.files[1]}}, first.project_id);
+    const std::string id = install(first).id;
+    server.serve(lamps.files[1].url.substr(server.url().size()), {.status = 404});
+    update(id, second.version_id);
+    CHECK(record(id).failed == std::vector<std::string>{"mods/lamps.jar"});
+
+    std::string (*change)(const std::string&) = nullptr;
+    SUBCASE("where CurseForge names no digest") {
+        change = [](const std::string& known) {
+            return std::regex_replace(known, std::regex("\"algo\":1"), "\"algo\":2");
+        };
+    }
+    SUBCASE("where it no longer knows the file") {
+        change = [](const std::string&) { return std::string(R"({"data":[]})"); };
+    }
+    server.disturb("/curseforge/mods/files", {.instead = [=](testing::Reply reply) {
+                       if (reply.body.find("lamps.jar") != std::string::npos) reply.body = change(reply.body);
+                       return reply;
+                   }});
+    fs::remove_all(launcher.paths.curseforge_cache_dir());
+    for (int i = 0; i < 2; ++i) {
+        update(id);
+        CHECK(tree(id) == Tree{{"mods/lamps.jar", "1"}});
+        CHECK(record(id).failed.size() == 1);
+    }
 }
 
 TEST_CASE_FIXTURE(Packs, "an installation that fails or is cancelled leaves no instance") {
