@@ -39,6 +39,7 @@ test('a modpack is found, looked at, installed with one of its parts, and played
   await app.waitFor('article', 'Quiet Valley')
   await app.screenshot('modpacks-1-browser.png')
   await app.type('input[aria-label^=Search]', 'valley')
+  await app.waitUntilGone('article', 'Amber Coast') // clicks on new results count once they have stood a moment
   await app.use('Quiet Valley')
   await app.waitFor('h3', 'Quiet Valley')
   await app.screenshot('modpacks-2-details.png')
