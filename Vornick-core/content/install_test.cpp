@@ -393,6 +393,18 @@ TEST_CASE_FIXTURE(Installs, "a library comes in its version for the instance's l
     }
 }
 
+TEST_CASE_FIXTURE(Installs, "a look for updates asks about many mods at once") {
+    for (const char* name : {"Lamps", "Lights", "Doors", "Bells"}) {
+        const auto mod = publish(name, {}, "curseforge");
+        CHECK(install(mod.id, {}, "mod", "curseforge") == "");
+        content.publish("curseforge", {.title = name, .files = {{.name = std::string(name) + "-2.jar"}}, .id = mod.id});
+    }
+    fs::remove_all(launcher.paths.curseforge_cache_dir());
+    const std::size_t before = server.requests("/curseforge/mods/files").size();
+    CHECK(content_updates(launcher, "a", {}).updates.size() == 4);
+    CHECK(server.requests("/curseforge/mods/files").size() - before <= 2);  // what is newest, and what is installed
+}
+
 TEST_CASE_FIXTURE(Installs, "mods are named that have no version for the instance's game") {
     for (const char* name : {"Lamps", "Doors"}) {
         publish(name);

@@ -59,7 +59,7 @@ public:
         std::map<std::pair<packwiz::Source, std::string>, std::vector<Item*>> groups;  // by provider and type
         for (Item& item : items) groups[{*item.ids.provider, item.type}].push_back(&item);
         for (const auto& [key, group] : groups) check(*providers_.at(key.first), key.second, group);
-        look_up_projects(items);
+        look_up(items);
         return items;
     }
 
@@ -136,11 +136,19 @@ private:
     }
 
     // All in a few requests; plan() then finds them remembered.
-    void look_up_projects(const std::vector<Item>& items) const {
-        std::map<packwiz::Source, std::vector<std::string>> ids;
-        for (const Item& item : items)
-            if (item.newer) ids[*item.ids.provider].push_back(*item.ids.project_id);
-        for (const auto& [provider, projects] : ids) providers_.at(provider)->projects(projects);
+    void look_up(const std::vector<Item>& items) const {
+        for (const auto& [source, provider] : providers_) {
+            std::vector<std::string> projects;
+            std::vector<packwiz::VersionRef> installed;
+            for (const Item& item : items) {
+                if (!item.newer || item.newer->source != source) continue;
+                projects.push_back(*item.ids.project_id);
+                installed.push_back({*item.ids.project_id, *item.ids.version_id});
+            }
+            if (projects.empty()) continue;
+            provider->projects(projects);
+            failure_of([&] { provider->resolve_versions(installed); });  // plan() tells of it
+        }
     }
 
     const Launcher& launcher_;
