@@ -48,6 +48,11 @@ std::optional<std::string> fetch(const std::string& url, const http::Retries& re
     return std::move(reply.body);
 }
 
+std::optional<std::string> fetch_document(const std::string& url, const Patience& patience,
+                                          const std::stop_token& stop) {
+    return fetch(url, {patience.attempts}, stop, longest_document, patience.limit);
+}
+
 // Rewords what fetch() throws.
 template <class Fetch>
 auto with_errors(const std::string& url, Fetch fetch) {
@@ -62,25 +67,21 @@ auto with_errors(const std::string& url, Fetch fetch) {
 
 std::string fetch_text(const std::string& url, const Patience& patience, const std::stop_token& stop) {
     return with_errors(url, [&] {
-        if (auto text = fetch(url, {patience.attempts}, stop, longest_document, patience.limit))
-            return *std::move(text);
+        if (auto text = fetch_document(url, patience, stop)) return *std::move(text);
         throw base::FileError(*local_path(url), std::make_error_code(std::errc::no_such_file_or_directory));
     });
 }
 
 std::optional<std::string> fetch_text_if_present(const std::string& url, const Patience& patience,
                                                  const std::stop_token& stop, bool was_there) {
-    const auto get = [&](const std::string& address) {
-        return fetch(address, {patience.attempts}, stop, longest_document, patience.limit);
-    };
     return with_errors(url, [&]() -> std::optional<std::string> {
         try {
-            return get(url);
+            return fetch_document(url, patience, stop);
         } catch (const http::Refused& refusal) {
             if (refusal.status == 429 || refusal.status >= 500) throw;
             if (!was_there || refusal.status == 404 || refusal.status == 410) return std::nullopt;
             try {
-                get(url + ".none");
+                fetch_document(url + ".none", patience, stop);
             } catch (const http::Refused& other) {
                 if (other.status == refusal.status) return std::nullopt;
             }
