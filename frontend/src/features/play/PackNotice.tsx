@@ -11,7 +11,8 @@ import { hasUpdate, missingFiles } from './packState'
 export function PackNotice({ instance, packStatus: status, busy, running, onUpdatePack, onRetryPack, onGoOnWithout }: PlayViewProps) {
   const t = useTranslate()
   const newer = useNewerVersion(instance, status)
-  if (!status || busy || running) return null
+  // A game may have started with the version from before an update that has stopped.
+  if (!status || busy || (running && !status.stopped)) return null
   const { installed_version, latest_version } = status
   const locked = instance.modpack_locked
   const outdated = !!installed_version && hasUpdate(instance, status)
@@ -28,7 +29,7 @@ export function PackNotice({ instance, packStatus: status, busy, running, onUpda
           {update}
         </p>
       )}
-      {newer && (
+      {newer && !running && (
         <p className="relative -my-1 flex items-center gap-2 text-soft">
           <ArrowUpCircle className="size-4 shrink-0 text-accent" />
           {t('play.newerVersion', { version: newer.version_number })}
@@ -37,7 +38,7 @@ export function PackNotice({ instance, packStatus: status, busy, running, onUpda
           </Button>
         </p>
       )}
-      <MissingFiles status={stays ? { ...status, stopped: null } : status} onRetry={stays ? null : onRetryPack} onGoOn={onGoOnWithout} />
+      <MissingFiles status={stays ? { ...status, stopped: null } : status} onRetry={stays || running ? null : onRetryPack} onGoOn={onGoOnWithout} />
     </>
   )
 }
@@ -74,7 +75,7 @@ function MissingFiles({ status, onRetry, onGoOn }: MissingFilesProps) {
             {t('ui.tryAgain')}
           </Button>
         )}
-        {stopped?.can_go_on && (
+        {onRetry && stopped?.can_go_on && (
           <Button variant="quiet" size="sm" onClick={onGoOn}>
             {t('play.goOnWithout')}
           </Button>

@@ -204,7 +204,11 @@ test('the player may go on without the files that stopped an update', async () =
   const show = await open({}, { packStatus: status({ stopped: { version: '2', failures, can_go_on: false } }) })
   expect(document.body.textContent).toContain('403 Forbidden: a.jar, b.jar')
   expect(document.body.textContent).not.toContain('Go on without them') // the servers may only be down
-  await show(playView({}, { packStatus: status({ stopped: { version: '2', failures, can_go_on: true } }) }))
+  const stopped = status({ stopped: { version: '2', failures, can_go_on: true } })
+  await show(playView({}, { packStatus: stopped, running: true })) // with the last version
+  expect(document.body.textContent).toContain('403 Forbidden: a.jar, b.jar')
+  expect(document.body.textContent).not.toMatch(/Try again|Go on without them/)
+  await show(playView({}, { packStatus: stopped }))
   await press('Go on without them')
   expect(actions.onGoOnWithout).toHaveBeenCalled()
   // An unlocked pack gets no next version, nor does it wait for one.
