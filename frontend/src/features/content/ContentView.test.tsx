@@ -6,6 +6,7 @@ import { control, lastError, press, showPage } from '../../../dev/testPage'
 import type { InstalledMod, ModInfo } from '../../native/records'
 import { reloadMods } from '../../state/installedMods'
 import { useToasts } from '../../state/toasts'
+import { showError } from '../../state/ui'
 import '../../ui/doubleClicks'
 import { ContentView } from './ContentView'
 import type { ContentViewProps } from './InstanceContent'
@@ -183,12 +184,14 @@ test('what is unticked stays out of an update when the list is read again', asyn
   })
   await showPage(view('unticked'))
   await settle()
+  act(() => showError('This has failed before'))
   await press('Update all')
   await settle()
   await act(async () => document.querySelector<HTMLElement>('[role=dialog] [data-box]')!.click())
   await act(() => reloadMods('unticked'))
   await press('Update 1')
   expect(native.calls('update_selected_content')).toMatchObject([{ keys: ['modrinth:door'] }])
+  expect(lastError()).toBeUndefined()
 })
 
 test("a locked pack's content offers to unlock it, and the player's own can be changed", async () => {

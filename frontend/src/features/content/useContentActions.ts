@@ -6,7 +6,7 @@ import { downloadByHand } from '../../parts/manual-downloads/downloadByHand'
 import { moveToTrash } from '../../parts/moveToTrash'
 import { changeMods, displayName, modKey, reasonsOf } from '../../state/installedMods'
 import { pushToast } from '../../state/toasts'
-import { showError } from '../../state/ui'
+import { clearError, showError } from '../../state/ui'
 
 /** What can be done with an instance's content. Where it fails, the list shows what is there. */
 export function useContentActions(instanceId: string, reload: () => Promise<void>) {
@@ -51,6 +51,7 @@ export function useContentActions(instanceId: string, reload: () => Promise<void
         const manualMods = await downloadByHand(t('mods.updateModsTitle'), [...blocked.values()])
         if (!manualMods) return
         setUpdating(true)
+        clearError()
         try {
           const { updated, failed } = await call('update_selected_content', { instanceId, keys: updates.map(update => update.key), manualMods })
           if (failed.length > 0) showError(`${t('mods.notUpdated', { count: failed.length })}\n${reasonsOf(failed)}`)
