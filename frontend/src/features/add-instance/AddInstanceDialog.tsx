@@ -149,7 +149,13 @@ function OfferedFile({ file, busy, onInstall, onCancel }: OfferedFileProps) {
   return (
     <EmptyState icon={<FileArchive />} title={file.name} text={<span className="selectable wrap-anywhere">{file.path}</span>}>
       <Button onClick={onCancel}>{t('common.cancel')}</Button>
-      <Button variant="primary" icon={<Download />} busy={busy} onClick={() => onInstall(file)}>
+      <Button
+        variant="primary"
+        icon={<Download />}
+        title={busy ? t('page.error.installing') : undefined}
+        disabled={busy}
+        onClick={() => onInstall(file)}
+      >
         {t('addInstance.share.install')}
       </Button>
     </EmptyState>

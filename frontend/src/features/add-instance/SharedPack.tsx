@@ -94,7 +94,13 @@ export function SharedPack({ share, busy, onInstall, onCancel }: Props) {
       </div>
       <footer className="flex shrink-0 justify-end gap-2 border-t border-edge px-5 py-3.5">
         <Button onClick={onCancel}>{t('common.cancel')}</Button>
-        <Button variant="primary" icon={<Download />} busy={busy} onClick={() => onInstall(requestOf(share))}>
+        <Button
+          variant="primary"
+          icon={<Download />}
+          title={busy ? t('page.error.installing') : undefined}
+          disabled={busy}
+          onClick={() => onInstall(requestOf(share))}
+        >
           {t('addInstance.share.install')}
         </Button>
       </footer>
