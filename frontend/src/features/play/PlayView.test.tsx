@@ -187,7 +187,7 @@ test("a provider's newer version is offered, not forced, and none for an older g
   stubNative({ modpack_versions: () => versions, minecraft_versions: () => [], list_mods: () => [] })
   const packStatus = status({ installed_version: 'id-1.0.0', latest_version: 'id-1.0.0' })
   await showPlay({ pack: { kind: 'modrinth', project_id: 'p', version_id: 'id-1.0.0' } }, { packStatus })
-  expect(document.body.textContent).toContain('Version 1.1.0 of the modpack is available.')
+  expect(document.body.textContent).toContain('Modpack update available - 1.1.0')
   await press('Update')
   expect(actions.onUpdatePack).toHaveBeenCalledWith('id-1.1.0')
 })
