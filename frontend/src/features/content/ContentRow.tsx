@@ -53,6 +53,7 @@ export function ContentRow({ mod, packIs, open, onVersions, onRemove, onSwitch, 
           <span className="truncate text-xs text-muted">{about}</span>
         </span>
       </span>
+      {mod.missing && <Badge tone="warn">{t('mods.missing')}</Badge>}
       {managed && <Badge title={managedHint}>{t('mods.modpack')}</Badge>}
       {project_id && !fixed && (
         <IconButton icon={<History />} title={t('mods.changeVersion')} pressed={open} size="sm" onClick={() => onVersions(mod)} />

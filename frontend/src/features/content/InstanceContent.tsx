@@ -96,7 +96,7 @@ export function InstanceContent({ instance, busy, onSetLocked, onPlay, filters, 
   return (
     <View
       title={t('mods.title')}
-      subtitle={<Subtitle count={list.value?.length} packIs={hasPack ? packIs : null} />}
+      subtitle={<Subtitle count={list.value?.filter(mod => !mod.missing).length} packIs={hasPack ? packIs : null} />}
       body="column"
       actions={
         <ContentHeader

@@ -21,7 +21,7 @@ export function PackDetails({ instance, packStatus, busy }: Pick<PlayViewProps, 
         <PackageOpen className="size-4 text-accent" />
         {t('instanceSettings.details.title')}
       </h2>
-      <InfoRow label={t('play.mods')} value={mods?.length ?? '…'} />
+      <InfoRow label={t('play.mods')} value={mods?.filter(mod => !mod.missing).length ?? '…'} />
       {version && <InfoRow label={t('play.packVersion')} value={version} />}
       {projectId && (
         <Button icon={<ExternalLink />} onClick={() => openExternal(modpackUrl(pack.kind, projectId))}>
