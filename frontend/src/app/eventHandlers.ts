@@ -148,8 +148,9 @@ export const eventHandlers: { [E in keyof Events]?: (payload: Events[E]) => void
     await refreshInstances(install?.selectedBefore).catch(ignore)
     filesChanged(id)
     if (!error) return
-    const text = `${say('page.modpackInstallFailed')}: ${sayError({ message: error, code: error_code })}`
-    pushToast(text, 'error', findInstance(id) && wayTo(id)) // it stays where its installation can go on
+    const message = `${say('page.modpackInstallFailed')}: ${sayError({ message: error, code: error_code })}`
+    if (findInstance(id)) reportFailure(id, { message }) // its installation can go on
+    else pushToast(message, 'error')
   },
 
   'window://closing': closing => void closeWindow(closing),
