@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <stop_token>
 #include <string>
 
 namespace base {
@@ -11,8 +12,8 @@ enum class KeyringSearch {
     with_owner,  // who has a minute to unlock it, once
     or_make,     // a keyring that holds no key gets one
 };
-// Asks the keyring, which may take seconds. None while there is no keyring, or it is locked.
-std::optional<std::string> keyring_key(KeyringSearch);
+// Asks the keyring, which may take seconds. None while there is no keyring, or it is locked. Throws Cancelled.
+std::optional<std::string> keyring_key(KeyringSearch, const std::stop_token& = {});
 
 void ask_keyring_owner_again();  // to unlock it, with the next such search
 

@@ -1,5 +1,6 @@
 #include "base/keyring.h"
 
+#include "base/cancelled.h"
 #include "base/digest.h"
 #include "base/threads.h"
 
@@ -31,17 +32,18 @@ const SecretSchema* schema() {
     return &schema;
 }
 
-// Calls something that takes a GCancellable and a GError, and gives up after `limit`.
+// Calls something that takes a GCancellable and a GError. Throws Cancelled after `limit`, or earlier with `stop`.
 template <class Call>
-auto limited(std::chrono::seconds limit, Call call) {
+auto limited(std::chrono::seconds limit, const std::stop_token& stop, Call call) {
     const std::unique_ptr<GCancellable, decltype(&g_object_unref)> cancellable(g_cancellable_new(), g_object_unref);
-    const TimeLimit time(limit);
+    const TimeLimit time(limit, stop);
     const std::stop_callback give_up(time.token(), [&] { g_cancellable_cancel(cancellable.get()); });
     GError* error = nullptr;
     auto result = call(cancellable.get(), &error);
     if (!error) return result;
     const std::runtime_error failure(error->message);
     g_error_free(error);
+    throw_if_cancelled(time.token());
     throw failure;
 }
 
@@ -49,8 +51,8 @@ template <class T>
 using Object = std::unique_ptr<T, decltype(&g_object_unref)>;
 
 // The item that holds the key, whether or not its secret can be read now.
-Object<SecretRetrievable> find_item() {
-    GList* items = limited(for_an_answer, [](GCancellable* cancellable, GError** error) {
+Object<SecretRetrievable> find_item(const std::stop_token& stop) {
+    GList* items = limited(for_an_answer, stop, [](GCancellable* cancellable, GError** error) {
         return secret_password_search_sync(schema(), SECRET_SEARCH_NONE, cancellable, error, "purpose", "secrets",
                                            nullptr);
     });
@@ -63,17 +65,17 @@ bool can_store_now() {
     const auto get_service = [](GCancellable* cancellable, GError** error) {
         return secret_service_get_sync(SECRET_SERVICE_NONE, cancellable, error);
     };
-    const Object<SecretService> service(limited(for_an_answer, get_service), g_object_unref);
+    const Object<SecretService> service(limited(for_an_answer, {}, get_service), g_object_unref);
     const auto get_keyring = [&](GCancellable* cancellable, GError** error) {
         return secret_collection_for_alias_sync(service.get(), SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE,
                                                 cancellable, error);
     };
-    const Object<SecretCollection> keyring(limited(for_an_answer, get_keyring), g_object_unref);
+    const Object<SecretCollection> keyring(limited(for_an_answer, {}, get_keyring), g_object_unref);
     return keyring && !secret_collection_get_locked(keyring.get());
 }
 
 void store_new_key() {
-    limited(for_an_answer, [](GCancellable* cancellable, GError** error) {
+    limited(for_an_answer, {}, [](GCancellable* cancellable, GError** error) {
         return secret_password_store_sync(schema(), SECRET_COLLECTION_DEFAULT, "Vornick Launcher",
                                           base64(random_bytes(32)).c_str(), cancellable, error, "purpose", "secrets",
                                           nullptr);
@@ -87,9 +89,9 @@ std::string decode(const char* text) {
 }
 
 // None while it is locked.
-std::optional<std::string> read_now(SecretRetrievable* item) try {
+std::optional<std::string> read_now(SecretRetrievable* item, const std::stop_token& stop) try {
     const std::unique_ptr<SecretValue, void (*)(gpointer)> value(
-        limited(for_an_answer,
+        limited(for_an_answer, stop,
                 [&](GCancellable* cancellable, GError** error) {
                     return secret_retrievable_retrieve_secret_sync(item, cancellable, error);
                 }),
@@ -98,13 +100,16 @@ std::optional<std::string> read_now(SecretRetrievable* item) try {
 } catch (const std::runtime_error&) { return std::nullopt; }
 
 // None when they do not unlock it.
-std::optional<std::string> read_with_owner() try {
-    char* text = limited(for_the_owner, [](GCancellable* cancellable, GError** error) {
+std::optional<std::string> read_with_owner(const std::stop_token& stop) try {
+    char* text = limited(for_the_owner, stop, [](GCancellable* cancellable, GError** error) {
         return secret_password_lookup_sync(schema(), cancellable, error, "purpose", "secrets", nullptr);
     });
     const std::unique_ptr<char, void (*)(char*)> owner(text, secret_password_free);
     return decode(text);
-} catch (const std::runtime_error&) { return std::nullopt; }
+} catch (const std::exception&) {
+    throw_if_cancelled(stop);
+    return std::nullopt;
+}
 
 // Asking without one would start a bus of our own.
 bool has_session_bus() {
@@ -139,23 +144,23 @@ std::optional<std::string> known_keyring_key() { return known.key(); }
 
 void ask_keyring_owner_again() { owner_was_asked = false; }
 
-std::optional<std::string> keyring_key(KeyringSearch search) {
-    static std::mutex mutex;
+std::optional<std::string> keyring_key(KeyringSearch search, const std::stop_token& stop) {
     static auto next_question = has_session_bus() ? Clock::time_point::min() : Clock::time_point::max();
-    const std::lock_guard lock(mutex);
+    const Turn turn("keyring", stop);
     if (auto key = known.key()) return key;
     if (Clock::now() < next_question) return std::nullopt;
     try {
-        auto item = find_item();
+        auto item = find_item(stop);
         if (!item && search == KeyringSearch::or_make && can_store_now()) {
             store_new_key();
-            item = find_item();
+            item = find_item(stop);
         }
         if (!item) return std::nullopt;
-        auto key = read_now(item.get());
-        if (!key && search == KeyringSearch::with_owner && !owner_was_asked.exchange(true)) key = read_with_owner();
+        auto key = read_now(item.get(), stop);
+        if (!key && search == KeyringSearch::with_owner && !owner_was_asked.exchange(true)) key = read_with_owner(stop);
         return key ? known.keep(*std::move(key)) : std::nullopt;
-    } catch (const std::runtime_error&) {  // it does not answer
+    } catch (const std::exception&) {  // it does not answer
+        throw_if_cancelled(stop);
         next_question = Clock::now() + 10s;
         return std::nullopt;
     }

@@ -73,7 +73,7 @@ std::string protect(std::string_view secret) {
 
 bool is_protected(std::string_view stored) { return stored.starts_with(mark); }
 
-std::optional<std::string> reveal(std::string_view stored, Keyring keyring) {
+std::optional<std::string> reveal(std::string_view stored, Keyring keyring, const std::stop_token& stop) {
     if (!is_protected(stored)) return std::string(stored);
     const auto box = from_base64(stored.substr(mark.size()));
     if (!box) return std::nullopt;
@@ -82,7 +82,8 @@ std::optional<std::string> reveal(std::string_view stored, Keyring keyring) {
         if (auto secret = open_box(*box, key_from_file())) return secret;
     } catch (const std::runtime_error&) {  // no such key, then
     }
-    return open_box(*box, keyring == Keyring::ask_owner ? keyring_key(KeyringSearch::with_owner) : known_keyring_key());
+    return open_box(*box,
+                    keyring == Keyring::ask_owner ? keyring_key(KeyringSearch::with_owner, stop) : known_keyring_key());
 }
 
 }  // namespace base

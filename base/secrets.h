@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <stop_token>
 #include <string>
 #include <string_view>
 
@@ -21,7 +22,7 @@ void ask_owner_again();
 
 std::string protect(std::string_view secret);  // waits for nobody
 bool is_protected(std::string_view stored);
-// A text in the clear as it is; none when it cannot be read.
-std::optional<std::string> reveal(std::string_view stored, Keyring = Keyring::ask_owner);
+// A text in the clear as it is; none when it cannot be read. Throws Cancelled.
+std::optional<std::string> reveal(std::string_view stored, Keyring = Keyring::ask_owner, const std::stop_token& = {});
 
 }  // namespace base

@@ -127,7 +127,7 @@ msa::Account Accounts::renewed(const std::string& uuid, const std::string* refus
 msa::Account Accounts::renew(const std::string& uuid, const std::string* refused, const std::stop_token& stop) {
     std::optional<msa::Account> account;
     try {
-        account = sessions_.load_from_uuid(uuid);
+        account = sessions_.load_from_uuid(uuid, stop);
     } catch (const std::runtime_error&) {
         throw SignInNeeded("Your saved Microsoft session couldn't be read — please sign in again.");
     }

@@ -19,6 +19,24 @@ async function startKeyring(t) {
   return { desktop, state, is, keyring }
 }
 
+/** The same, with the key to a player's session in the keyring, and a game of theirs. */
+async function startPlayer(t) {
+  const started = await startKeyring(t)
+  const first = await startLauncher(t, started)
+  await first.call('start_microsoft_login')
+  const account = await until('the account', async () => (await first.call('get_accounts')).selected)
+  const { id } = await first.call('create_custom_instance', { name: 'My game', minecraftVersion: '1.20.1', loader: 'vanilla', loaderVersion: '' })
+  await first.quit()
+  return { ...started, account, id }
+}
+
+/** In the page: plays, and answers how that has ended. With `calledOff` it is cancelled at once. */
+const play = (instanceId, calledOff) =>
+  new Promise((ended) => {
+    window.native.on('launch://exited', ended)
+    window.native.call('launch', { instanceId }).then(() => calledOff && window.native.call('cancel_op', { instanceId }))
+  })
+
 test('nobody waits for the keyring, which is used as soon as it answers or is unlocked', async (t) => {
   const { desktop, state, is, keyring } = await startKeyring(t)
   const first = await startLauncher(t, { desktop })
@@ -49,18 +67,7 @@ test('nobody waits for the keyring, which is used as soon as it answers or is un
 })
 
 test('who plays gets their session out of a slow keyring, and out of one that they did not unlock before', async (t) => {
-  const { desktop, is, keyring } = await startKeyring(t)
-  const first = await startLauncher(t, { desktop })
-  await first.call('start_microsoft_login')
-  const account = await until('the account', async () => (await first.call('get_accounts')).selected)
-  const { id } = await first.call('create_custom_instance', { name: 'My game', minecraftVersion: '1.20.1', loader: 'vanilla', loaderVersion: '' })
-  await first.quit()
-
-  const play = (instanceId) =>
-    new Promise((ended) => {
-      window.native.on('launch://exited', ended)
-      window.native.call('launch', { instanceId })
-    })
+  const { desktop, is, keyring, account, id } = await startPlayer(t)
   for (const word of ['slow', 'refused']) {
     is(word)
     const app = await startLauncher(t, { desktop })
@@ -73,4 +80,13 @@ test('who plays gets their session out of a slow keyring, and out of one that th
     assert.deepEqual({ error, code }, { error: null, code: 0 })
     await app.quit()
   }
+})
+
+test('who calls a launch off waits no longer for a silent keyring', async (t) => {
+  const { desktop, is, id } = await startPlayer(t)
+  is('silent')
+  const app = await startLauncher(t, { desktop })
+  const begun = Date.now()
+  assert.equal((await app.inPage(play, id, true)).cancelled, true)
+  assert.ok(Date.now() - begun < 5000)
 })

@@ -37,9 +37,9 @@ void protect(std::string& token) {
 }
 
 // False when a token cannot be read here, as on another computer.
-bool reveal(Account& account, base::Keyring keyring) {
-    const auto refresh_token = base::reveal(account.refresh_token, keyring),
-               access_token = base::reveal(account.access_token, keyring);
+bool reveal(Account& account, base::Keyring keyring, const std::stop_token& stop = {}) {
+    const auto refresh_token = base::reveal(account.refresh_token, keyring, stop),
+               access_token = base::reveal(account.access_token, keyring, stop);
     if (!refresh_token || !access_token) return false;
     account.refresh_token = *refresh_token;
     account.access_token = *access_token;
@@ -75,11 +75,11 @@ std::vector<Account> Database::load_all() const {
     return accounts;
 }
 
-std::optional<Account> Database::load_from_uuid(const std::string& uuid) const {
+std::optional<Account> Database::load_from_uuid(const std::string& uuid, const std::stop_token& stop) const {
     auto accounts = load_stored();
     const auto found = find(accounts, uuid);
     if (found == accounts.end()) return std::nullopt;
-    if (!reveal(*found, base::Keyring::ask_owner)) throw DatabaseCorrupted();
+    if (!reveal(*found, base::Keyring::ask_owner, stop)) throw DatabaseCorrupted();
     return std::move(*found);
 }
 

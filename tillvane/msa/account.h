@@ -46,7 +46,8 @@ class Database {
 public:
     explicit Database(std::filesystem::path file) : file_(std::move(file)) {}
 
-    std::optional<Account> load_from_uuid(const std::string& uuid) const;  // throws DatabaseCorrupted
+    // May wait for the keyring's owner. Throws DatabaseCorrupted and base::Cancelled.
+    std::optional<Account> load_from_uuid(const std::string& uuid, const std::stop_token& = {}) const;
     // Without those whose tokens cannot be read, or not without the keyring's owner. Throws DatabaseCorrupted.
     std::vector<Account> load_all() const;
 
