@@ -15,7 +15,7 @@ enum class KeyringSearch {
 // Asks the keyring, which may take seconds. None while there is no keyring, or it is locked. Throws Cancelled.
 std::optional<std::string> keyring_key(KeyringSearch, const std::stop_token& = {});
 
-void ask_keyring_owner_again();  // to unlock it, with the next such search
+void ask_keyring_owner_again();  // with the next such search, even where the keyring has not answered
 
 std::optional<std::string> known_keyring_key();  // from an earlier question; waits for nobody
 

@@ -21,7 +21,6 @@ namespace base {
 namespace {
 
 using namespace std::chrono_literals;
-using Clock = std::chrono::steady_clock;
 
 constexpr auto for_an_answer = 15s;  // it may have to start
 constexpr auto for_the_owner = 60s;  // who may have to type a password
@@ -137,18 +136,19 @@ private:
 } known;
 
 std::atomic<bool> owner_was_asked = false;
+std::atomic<bool> is_silent = false;  // it has left a question unanswered
 
 }  // namespace
 
 std::optional<std::string> known_keyring_key() { return known.key(); }
 
-void ask_keyring_owner_again() { owner_was_asked = false; }
+void ask_keyring_owner_again() { owner_was_asked = is_silent = false; }
 
 std::optional<std::string> keyring_key(KeyringSearch search, const std::stop_token& stop) {
-    static auto next_question = has_session_bus() ? Clock::time_point::min() : Clock::time_point::max();
+    static const bool may_be_there = has_session_bus();
     const Turn turn("keyring", stop);
     if (auto key = known.key()) return key;
-    if (Clock::now() < next_question) return std::nullopt;
+    if (!may_be_there || is_silent) return std::nullopt;
     try {
         auto item = find_item(stop);
         if (!item && search == KeyringSearch::or_make && can_store_now()) {
@@ -159,11 +159,11 @@ std::optional<std::string> keyring_key(KeyringSearch search, const std::stop_tok
         auto key = read_now(item.get(), stop);
         if (!key && search == KeyringSearch::with_owner && !owner_was_asked.exchange(true)) key = read_with_owner(stop);
         return key ? known.keep(*std::move(key)) : std::nullopt;
-    } catch (const std::exception&) {  // it does not answer
+    } catch (const Cancelled&) {
         throw_if_cancelled(stop);
-        next_question = Clock::now() + 10s;
-        return std::nullopt;
-    }
+        is_silent = true;
+    } catch (const std::runtime_error&) {}  // there is none
+    return std::nullopt;
 }
 
 }  // namespace base

@@ -17,7 +17,8 @@ void prepare_keyring();
 
 // Whether the keyring is asked for a key that is not known yet, and its owner to unlock it: that may take a minute.
 enum class Keyring { ask_owner, at_hand };
-// The owner is asked once. This lets them change their mind, where what they begin needs their secrets.
+// Once asked in vain, the owner and a silent keyring are left alone. This lets them change their mind, where what the
+// owner begins needs their secrets.
 void ask_owner_again();
 
 std::string protect(std::string_view secret);  // waits for nobody
