@@ -17,6 +17,8 @@ std::optional<std::string> keyring_key(KeyringSearch, const std::stop_token& = {
 
 void ask_keyring_owner_again();  // with the next such search, even where the keyring has not answered
 
+bool keyring_withholds_key();  // it is locked, or does not answer
+
 std::optional<std::string> known_keyring_key();  // from an earlier question; waits for nobody
 
 }  // namespace base

@@ -137,10 +137,13 @@ private:
 
 std::atomic<bool> owner_was_asked = false;
 std::atomic<bool> is_silent = false;  // it has left a question unanswered
+std::atomic<bool> may_have_key = false;
 
 }  // namespace
 
 std::optional<std::string> known_keyring_key() { return known.key(); }
+
+bool keyring_withholds_key() { return may_have_key && !known.key(); }
 
 void ask_keyring_owner_again() { owner_was_asked = is_silent = false; }
 
@@ -155,13 +158,14 @@ std::optional<std::string> keyring_key(KeyringSearch search, const std::stop_tok
             store_new_key();
             item = find_item(stop);
         }
+        may_have_key = item != nullptr;
         if (!item) return std::nullopt;
         auto key = read_now(item.get(), stop);
         if (!key && search == KeyringSearch::with_owner && !owner_was_asked.exchange(true)) key = read_with_owner(stop);
         return key ? known.keep(*std::move(key)) : std::nullopt;
     } catch (const Cancelled&) {
         throw_if_cancelled(stop);
-        is_silent = true;
+        is_silent = may_have_key = true;
     } catch (const std::runtime_error&) {}  // there is none
     return std::nullopt;
 }

@@ -60,6 +60,8 @@ void prepare_keyring() { keyring_key(KeyringSearch::or_make); }
 
 void ask_owner_again() { ask_keyring_owner_again(); }
 
+bool is_keyring_closed() { return keyring_withholds_key(); }
+
 std::string protect(std::string_view secret) {
     auto key = known_keyring_key();
     if (!key) key = key_from_new_file();

@@ -21,6 +21,8 @@ enum class Keyring { ask_owner, at_hand };
 // owner begins needs their secrets.
 void ask_owner_again();
 
+bool is_keyring_closed();  // why a secret cannot be read now: it is locked, or does not answer
+
 std::string protect(std::string_view secret);  // waits for nobody
 bool is_protected(std::string_view stored);
 // A text in the clear as it is; none when it cannot be read. Throws Cancelled.

@@ -3,6 +3,7 @@
 #include "Vornick-core/error.h"
 #include "base/cancelled.h"
 #include "base/file.h"
+#include "base/secrets.h"
 #include "base/threads.h"
 #include "base/uuid.h"
 #include "tillvane/msa/login.h"
@@ -20,6 +21,11 @@ struct Accounts::Renewal {
 namespace {
 
 using Kind = msa::AuthError::Kind;
+
+// Who only has to unlock their session need not sign in again.
+void throw_if_locked() {
+    if (base::is_keyring_closed()) throw AuthError("the keyring is locked or does not answer", "keyring");
+}
 
 // What signing in again would not change, such as a ban; it would say the same.
 void throw_refusal(const msa::AuthError& error) {
@@ -79,9 +85,10 @@ msa::Account Accounts::stored_session(const std::string& id) const {
     if (!uuid) throw AuthError("invalid account uuid: " + account->uuid);
     try {
         if (auto session = sessions_.load_from_uuid(*uuid)) return std::move(*session);
-    } catch (const msa::DatabaseCorrupted&) { throw AuthError("Corrupted"); } catch (const base::FileError& error) {
-        throw AuthError("Io(" + std::string(error.what()) + ")");
-    }
+    } catch (const msa::DatabaseCorrupted&) {
+        throw_if_locked();
+        throw AuthError("Corrupted");
+    } catch (const base::FileError& error) { throw AuthError("Io(" + std::string(error.what()) + ")"); }
     throw AuthError("Sign in again");
 }
 
@@ -129,6 +136,7 @@ msa::Account Accounts::renew(const std::string& uuid, const std::string* refused
     try {
         account = sessions_.load_from_uuid(uuid, stop);
     } catch (const std::runtime_error&) {
+        throw_if_locked();
         throw SignInNeeded("Your saved Microsoft session couldn't be read — please sign in again.");
     }
     if (!account) throw SignInNeeded("Your Microsoft session is no longer saved — please sign in again.");

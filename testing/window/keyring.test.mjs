@@ -72,7 +72,7 @@ test('who plays gets their session out of a slow keyring, and out of one that th
     is(word)
     const app = await startLauncher(t, { desktop })
     if (word === 'refused') {
-      assert.equal(await app.call('account_status', { id: account }), 'needs_relogin') // as the page has asked, too
+      await app.call('account_status', { id: account }) // as the page has asked, too
       keyring.stdout.once('data', () => is('open'))
       is('locked')
     }
@@ -82,11 +82,18 @@ test('who plays gets their session out of a slow keyring, and out of one that th
   }
 })
 
-test('who calls a launch off waits no longer for a silent keyring', async (t) => {
-  const { desktop, is, id } = await startPlayer(t)
-  is('silent')
-  const app = await startLauncher(t, { desktop })
-  const begun = Date.now()
-  assert.equal((await app.inPage(play, id, true)).cancelled, true)
-  assert.ok(Date.now() - begun < 5000)
+test('a keyring that stays closed ends no session, and holds up nobody twice', async (t) => {
+  const { desktop, is, account, id } = await startPlayer(t)
+  for (const word of ['refused', 'silent']) {
+    is(word)
+    const app = await startLauncher(t, { desktop })
+    const { error_code, needs_relogin } = await app.inPage(play, id)
+    assert.deepEqual({ error_code, needs_relogin }, { error_code: 'keyring', needs_relogin: false })
+    const begun = Date.now()
+    assert.equal(await app.call('account_status', { id: account }), 'ok')
+    is('silent')
+    assert.equal((await app.inPage(play, id, true)).cancelled, true)
+    assert.ok(Date.now() - begun < 5000)
+    await app.quit()
+  }
 })

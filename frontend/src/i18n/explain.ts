@@ -4,6 +4,7 @@ import type { TextKey } from './translate'
 /** What a player can make of the native side's errors, by their codes. Their own texts are for whoever looks into them. */
 const explanations: Record<string, TextKey> = {
   'offline-microsoft': 'page.error.offlineMicrosoft',
+  keyring: 'page.error.keyring',
   'no-website': 'updates.noPlace',
   'no-log': 'page.error.noLog',
   'disk-full': 'page.error.diskFull',
