@@ -33,6 +33,7 @@ bool forge_remembered(AppState& state, const call::ForgeRemembered& args) {
 }
 
 bool forge_token_present(AppState& state, const call::ForgeTokenPresent& args) {
+    if (args.unlock.value_or(false)) base::ask_owner_again();
     return git_token(state.launcher, parse_git_host(args.provider)).has_value();
 }
 

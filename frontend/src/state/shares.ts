@@ -52,10 +52,13 @@ export async function forgetGitToken(provider: GitHost) {
   await askAgain(accountKey(provider))
 }
 
-/** Whether there is a token for the host, and whether it outlasts the launcher. */
-export const useGitAccount = (provider: GitHost) =>
+/**
+ * Whether there is a token for the host, and whether it outlasts the launcher. With `unlock`, who has left the keyring
+ * locked is asked again.
+ */
+export const useGitAccount = (provider: GitHost, unlock = false) =>
   useNative(accountKey(provider), async () => ({
-    connected: await call('forge_token_present', { provider }),
+    connected: await call('forge_token_present', { provider, unlock }),
     remembered: await call('forge_remembered', { provider }),
   }))
 

@@ -29,7 +29,7 @@ export function ShareManager({ instance, inUse, onSync, onClose }: Props) {
   const { share } = instance
   const [wanted, setProvider] = useState<GitHost>('github')
   const provider = share?.provider ?? wanted
-  const account = useGitAccount(provider)
+  const account = useGitAccount(provider, true)
   const [refused, setRefused] = useState(false)
   const [relinked, setRelinked] = useState(false)
   const sharing = useSharing(instance, provider, () => setRefused(true))
