@@ -161,12 +161,12 @@ void restore_pack_content(const Launcher& launcher, const std::string& instance_
 
     for (const UserItem& item : records.own)
         if (replaces_pack(item) && ContentFolder::accepts(item.path)) replace_own(content, records, item.path);
-    for (const packwiz::ManagedMod& mod : records.pack)
-        if (const auto lies = files.find(content, mod.path); lies && !content.has_file(mod.path)) try {
-                content.switch_on(mod.path);
-            } catch (const base::FileError&) {
-                // The others still come back.
-            }
+    for (const packwiz::ManagedMod& mod : records.pack) {
+        if (!files.find(content, mod.path) || content.has_file(mod.path) || installed.is_outdated(mod.path)) continue;
+        try {
+            content.switch_on(mod.path);
+        } catch (const base::FileError&) {}  // the others still come back
+    }
     with_io_errors([&] { switch_off_doubles(content, launcher.paths.instance_game_dir(instance_id), records); });
     record_choices(launcher, instance_id, content, Gone::come_on);
     if (std::ranges::any_of(records.own, replaces_pack))

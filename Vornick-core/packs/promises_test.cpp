@@ -335,6 +335,19 @@ TEST_CASE_FIXTURE(Promises, "an instance that is locked again has its pack's gam
     }
 }
 
+TEST_CASE_FIXTURE(Promises, "a mod that was made for another game version stays off when its pack is locked again") {
+    road = "packwiz";
+    const auto lamps = project("Lamps", {"lamps-1.jar", "lamps-2.jar"});
+    install_first({"1", "1.20.1", {lamps[0]}});
+    server.serve(lamps[1].url.substr(server.url().size()), {.status = 404});
+    publish_next({"2", "1.21.1", {lamps[1]}});
+    CHECK_THROWS_AS(go_on(), PackUnreachable);
+    sync_modpack(launcher, id, SyncMode::go_on, no_progress, {});
+    set_modpack_locked(launcher, id, false);
+    set_modpack_locked(launcher, id, true);
+    CHECK(tree(id) == Tree{{"mods/lamps-1.jar.disabled", "lamps-1.jar"}});
+}
+
 TEST_CASE_FIXTURE(Promises, "a damaged record is set aside, and the pack installed over what is there") {
     for (const std::string& each : roads) {
         CAPTURE(each);

@@ -120,6 +120,11 @@ void Manifest::set_versions(const model::Versions& versions) {
     quilt_version = versions.quilt;
 }
 
+bool Manifest::is_outdated(const std::string& path) const {
+    const auto file = files.find(path);
+    return file != files.end() && file->second.made_for;
+}
+
 Manifest Manifest::load(const base::fs::path& file) try {
     const auto text = base::read_file_if_present(file);
     return text ? json::from_text<Manifest>(*text) : Manifest();

@@ -91,6 +91,7 @@ struct Manifest {
     std::vector<std::string> wanted_parts() const;
     model::Versions versions() const;  // of the game and its loader
     void set_versions(const model::Versions&);
+    bool is_outdated(const std::string& path) const;  // see FileRecord::made_for
 
     bool operator==(const Manifest&) const = default;
     static json::Fields json_fields();

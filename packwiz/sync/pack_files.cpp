@@ -42,12 +42,8 @@ std::optional<std::string> PackFiles::find(const ContentFolder& content, const s
 
 bool has_all_mods(const ContentFolder& content, const Manifest& record, const UserContent& own) {
     const PackFiles files(record, own);
-    const auto is_outdated = [&](const std::string& path) {
-        const auto file = record.files.find(path);
-        return file != record.files.end() && file->second.made_for;
-    };
     return std::ranges::all_of(record.mods, [&](const ManagedMod& mod) {
-        return !files.lists(mod.path) || is_outdated(mod.path) || !ContentFolder::accepts(mod.path) ||
+        return !files.lists(mod.path) || record.is_outdated(mod.path) || !ContentFolder::accepts(mod.path) ||
                files.find(content, mod.path);
     });
 }
