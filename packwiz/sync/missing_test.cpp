@@ -219,7 +219,11 @@ TEST_CASE_FIXTURE(LackingPack, "the last version of a missing mod rests while th
     }
 }
 
-TEST_CASE_FIXTURE(LackingPack, "the last version rests and returns also where all are called the same") {
+TEST_CASE_FIXTURE(LackingPack,
+                  "the last version rests and returns also where all are called the same, even the player's own file") {
+    const base::PrivateFolder disk(fs::temp_directory_path());  // has a trash, where that does not belong
+    options.game_dir = disk.path();
+    const fs::path mods = disk.path() / "mods";
     pack.add_mod("lamps", "lamps.jar", "1");
     pack.files = {{"mods/lamps.jar.disabled", "older"}};
     pack.publish("1");
@@ -231,10 +235,11 @@ TEST_CASE_FIXTURE(LackingPack, "the last version rests and returns also where al
     server.serve("/jars/lamps.jar", {.status = 404});
     refusal();
     go_on();
-    CHECK(tree(game / "mods") == Tree{{"lamps.jar.disabled", "1"}});
+    CHECK(tree(mods) == Tree{{"lamps.jar.disabled", "1"}});
+    base::replace_file(mods / "lamps.jar", "mine");
     server.serve("/jars/lamps.jar", {.body = "2"});
     CHECK(sync().complete);
-    CHECK(tree(game / "mods") == Tree{{"lamps.jar", "2"}});
+    CHECK(tree(mods) == Tree{{"lamps (2).jar.disabled", "mine"}, {"lamps.jar", "2"}});
 }
 
 TEST_CASE_FIXTURE(LackingPack, "a first installation stops, too, and documents count like files") {

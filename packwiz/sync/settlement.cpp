@@ -64,11 +64,11 @@ private:
     std::string bring(const FileFate& file) {
         const Planned& planned = *file.next->planned;
         std::string location = past_.location(planned);
-        const bool is_of_pack = file.lies == location;
         if (past_.rests(file.path)) {
             moves_.leaving.push_back({file.path, location, file.path});
             location = file.path;
         }
+        const bool is_of_pack = file.lies == location;
         moves_.arriving.push_back({file.path, location, staged_name(file.path),
                                    planned.content && !is_of_pack && !can_be_had_again(planned, location)});
         return location;
