@@ -94,7 +94,9 @@ TEST_CASE(
         update_before_launch(all.launcher, all.id, no_progress, {});
         CHECK(all.tree(all.id) == before);
         CHECK_THROWS_AS(sync(SyncMode::update), PackUnreachable);
+        all.server.forget_requests();
         sync(SyncMode::go_on);
+        CHECK(all.server.requests(all.next_mods[3]).size() == 1);  // nobody waits for it again
         Tree expected = all.after;
         expected.erase("mods/extra-2.jar");
         expected["mods/extra-1.jar.disabled"] = "extra-1.jar";

@@ -95,13 +95,16 @@ http::IncomingFile::Finished fetch_planned(const Planned& planned, const std::st
                                            const std::stop_token& stop) try {
     const std::string &hash = planned.hash, &format = planned.hash_format;
     retries.after_nothing = !is_of_nothing(format, hash);  // hardly any file is meant to be empty
+    http::Request wanted = request(url, curseforge_key);
+    if (servers.can_do_without(planned.path)) {
+        retries.attempts = 1;
+        wanted.connect_limit = wanted.stall_limit = players_patience;
+    }
     http::Retries once = retries;
     once.attempts = 1;
     std::optional<http::IncomingFile::Finished> arrived;
     http::retry(retries, stop, [&] {
-        servers.ask(url, [&] {
-            arrived.emplace(http::download(request(url, curseforge_key), target, digest_kind(format), once, stop));
-        });
+        servers.ask(url, [&] { arrived.emplace(http::download(wanted, target, digest_kind(format), once, stop)); });
     });
     auto file = with_own_line_ends(*std::move(arrived), planned, target);
     if (same_digest(hash, file.digest)) return file;

@@ -13,6 +13,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <stop_token>
 #include <string>
 #include <string_view>
@@ -37,9 +38,16 @@ public:
     // For somebody who waits to play: those that stay silent for a few seconds are asked no more.
     void leave_silent(const std::vector<Planned>&, const std::string& curseforge_key, const std::stop_token&);
 
+    // The player goes on without these: they get one short attempt. To be called before the first one.
+    void do_without(const std::vector<FileFailure>& files) {
+        for (const FileFailure& file : files) dispensable_.insert(file.path);
+    }
+    bool can_do_without(const std::string& path) const { return dispensable_.contains(path); }
+
 private:
     std::mutex mutex_;
     std::map<std::string, int> failures_;  // in a row
+    std::set<std::string> dispensable_;
 };
 
 // A file that a pack names, from one of its addresses. It may be another one than the pack's digest tells: whoever

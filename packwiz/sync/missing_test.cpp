@@ -124,7 +124,9 @@ TEST_CASE_FIXTURE(LackingPack, "the player goes on without what they were told o
     CHECK_THROWS_AS(go_on(), NetworkError);
     CHECK(told() == Paths{"mods/lamps-2.jar", "mods/stairs.jar"});
     server.serve("/jars/stairs.jar", {.body = "stairs"});
+    server.serve("/jars/lamps-2.jar", {.hang = true});  // nobody waits for it again
     CHECK(go_on().failed == Paths{"mods/lamps-2.jar"});
+    CHECK(server.requests("/jars/lamps-2.jar").size() == 1);
     CHECK(told().empty());
     CHECK(tree(game).contains("mods/lamps-1.jar"));  // in its place
 

@@ -104,6 +104,7 @@ public:
         if (options_.goes_on && has_stopped()) {
             force |= stopped_.force;
             replaces_players_ |= stopped_.replace_players;
+            servers_.do_without(stopped_.failures);
         }
         const bool has_its_index = is_as_named(index_text, pack_.index.hash, pack_.index.hash_format);
         if (!force && old.complete && is_as_installed(old) && (has_its_index || old.versions() == record_.versions())) {

@@ -23,6 +23,8 @@ public:
     // Ends what nobody has taken. What has arrived is kept for the next installation.
     ~Downloads();
 
+    void do_without(const std::vector<packwiz::FileFailure>& files) { servers_.do_without(files); }
+
     // Begins early, while the installation still finds out what else it needs. Only what is surely missing.
     void begin(const WantedFile&);
 

@@ -10,6 +10,7 @@
 #include "packwiz/hash.h"
 #include "packwiz/request.h"
 #include "packwiz/sync/content_folder.h"
+#include "packwiz/sync/missing.h"
 #include "packwiz/sync/pack_files.h"
 
 #include <algorithm>
@@ -46,6 +47,7 @@ public:
 
     void run(const packwiz::OnSyncProgress& on_progress) {
         on_progress({"Reading the modpack", 0, 0, packwiz::SyncProgress::reading});
+        if (what_.goes_on) downloads_.do_without(packwiz::Stopped::load(place_).failures);
         PackContents pack = read_pack(what_.source, PackArchive(what_.file, what_.source), *provider_, choice(),
                                       [&](const WantedFile& file) { downloads_.begin(file); });
         std::erase_if(pack.unavailable, [&](const packwiz::ManagedMod& mod) {
