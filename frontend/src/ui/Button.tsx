@@ -71,7 +71,7 @@ export function Button(props: ButtonProps) {
       aria-disabled={working} // a disabled button would lose the focus
       aria-busy={working}
       onClick={click}
-      className={`pressable inline-flex shrink-0 items-center justify-center rounded-control font-medium whitespace-nowrap transition-colors disabled:not-aria-busy:opacity-50 aria-busy:opacity-80 ${variants[variant]} ${sizes[size]} ${working && !icon ? '[-webkit-text-fill-color:transparent]' : ''} ${className}`}
+      className={`pressable inline-flex shrink-0 items-center justify-center rounded-control font-medium whitespace-nowrap transition-colors disabled:not-aria-busy:opacity-50 aria-busy:opacity-80 ${variants[variant]} ${sizes[size]} ${working && !icon ? 'relative [-webkit-text-fill-color:transparent]' : ''} ${className}`}
     >
       {/* In place of the icon or the text: the button keeps its width. */}
       {working ? <Spinner className={icon ? 'size-4' : 'absolute size-4'} /> : icon}
