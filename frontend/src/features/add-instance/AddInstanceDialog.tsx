@@ -1,4 +1,4 @@
-import { Download, FileArchive, Plus } from 'lucide-react'
+import { FileArchive, Plus } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import { pickModpackFile } from '../../native/files'
@@ -12,6 +12,7 @@ import { EmptyState } from '../../ui/states'
 import { CustomTab } from './CustomTab'
 import { packFileAt, type FlowEvent, type PackFile, type Tab } from './flow'
 import { ImportTab } from './ImportTab'
+import { InstallButton } from './InstallButton'
 import { ModpackBrowser, type Featured } from './ModpackBrowser'
 import { PackwizTab } from './PackwizTab'
 import { SharedPack } from './SharedPack'
@@ -149,15 +150,7 @@ function OfferedFile({ file, busy, onInstall, onCancel }: OfferedFileProps) {
   return (
     <EmptyState icon={<FileArchive />} title={file.name} text={<span className="selectable wrap-anywhere">{file.path}</span>}>
       <Button onClick={onCancel}>{t('common.cancel')}</Button>
-      <Button
-        variant="primary"
-        icon={<Download />}
-        title={busy ? t('page.error.installing') : undefined}
-        disabled={busy}
-        onClick={() => onInstall(file)}
-      >
-        {t('addInstance.share.install')}
-      </Button>
+      <InstallButton busy={busy} onClick={() => onInstall(file)} />
     </EmptyState>
   )
 }

@@ -1,4 +1,3 @@
-import { Download } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslate } from '../../i18n/TranslationScope'
 import type { PackwizShare } from '../../native/records'
@@ -10,6 +9,7 @@ import { CopyButton } from '../../ui/CopyButton'
 import { pictureSource } from '../../ui/images'
 import { Landscape } from '../../ui/Landscape'
 import type { PackRequest } from './flow'
+import { InstallButton } from './InstallButton'
 
 interface Props {
   share: PackwizShare
@@ -94,15 +94,7 @@ export function SharedPack({ share, busy, onInstall, onCancel }: Props) {
       </div>
       <footer className="flex shrink-0 justify-end gap-2 border-t border-edge px-5 py-3.5">
         <Button onClick={onCancel}>{t('common.cancel')}</Button>
-        <Button
-          variant="primary"
-          icon={<Download />}
-          title={busy ? t('page.error.installing') : undefined}
-          disabled={busy}
-          onClick={() => onInstall(requestOf(share))}
-        >
-          {t('addInstance.share.install')}
-        </Button>
+        <InstallButton busy={busy} onClick={() => onInstall(requestOf(share))} />
       </footer>
     </div>
   )
