@@ -63,6 +63,7 @@ test('a log is followed, uploaded, copied and searched, and starts over with the
   await app.press(backspace)
   await app.press('w')
   await app.waitFor('[role=dialog]', '1 match')
+  await app.waitUntilGone('[role=dialog]', '1 matches')
   await app.screenshot('log.png')
 
   fs.writeFileSync(log, 'A new world\n') // as the next game does
